@@ -1,0 +1,2 @@
+import 'vitest-browser-svelte';
+import '#styles/app.css';

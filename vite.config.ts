@@ -1,0 +1,57 @@
+import adapter from '@sveltejs/adapter-static';
+import { sveltekit } from '@sveltejs/kit/vite';
+import tailwindcss from '@tailwindcss/vite';
+import { playwright } from '@vitest/browser-playwright';
+import { defineConfig } from 'vitest/config';
+import { findBrowser } from './tools/browser.ts';
+import { texts } from './tools/texts.ts';
+
+const servicePort = Number(process.env.TARNIS_SERVICE_PORT ?? 4180);
+
+export default defineConfig({
+  plugins: [
+    texts(),
+    tailwindcss(),
+    sveltekit({
+      appDir: '_tarnis',
+      files: { assets: 'public' },
+      adapter: adapter({ fallback: 'index.html' }),
+    }),
+  ],
+  // Several dev servers or test runs in one checkout each need their own cache of prepared packages.
+  cacheDir: `node_modules/.vite/${process.env.TARNIS_CACHE ?? 'main'}`,
+  server: {
+    proxy: {
+      '^/tarnis/(platform|system|inference|control)': `http://127.0.0.1:${servicePort}`,
+      '/tarnis/realtime': { target: `http://127.0.0.1:${servicePort}`, ws: true },
+    },
+  },
+  test: {
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'modules',
+          environment: 'node',
+          include: ['{src,service,tools}/**/*.test.ts'],
+          exclude: ['**/*.svelte.test.ts'],
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'components',
+          include: ['src/**/*.svelte.test.ts'],
+          setupFiles: ['./tools/componentTestSetup.ts'],
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            provider: playwright({ launchOptions: { executablePath: findBrowser() } }),
+            instances: [{ browser: 'chromium', viewport: { width: 1280, height: 800 } }],
+          },
+        },
+      },
+    ],
+  },
+});
