@@ -1,0 +1,13 @@
+/** Wraps a call so that only its newest run answers; overtaken runs give `undefined`. */
+export function latest<Args extends unknown[], Answer>(call: (...args: Args) => Promise<Answer>) {
+  let runs = 0;
+  return async (...args: Args): Promise<Answer | undefined> => {
+    const run = ++runs;
+    try {
+      const answer = await call(...args);
+      if (run === runs) return answer;
+    } catch (error) {
+      if (run === runs) throw error;
+    }
+  };
+}
