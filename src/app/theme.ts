@@ -1,0 +1,13 @@
+import type { ThemeChoice } from '#app/stores.ts';
+
+/** Gives the page the chosen theme, and the browser's own bars their colour. */
+export function applyThemeChoice(choice: ThemeChoice) {
+  const prefersDark = window.matchMedia('(prefers-color-scheme: dark)').matches;
+  const dark = choice === 'dark' || (choice === 'system' && prefersDark);
+  const { classList } = document.documentElement;
+  classList.toggle('dark', dark);
+  classList.toggle('light', !dark);
+  document
+    .querySelector('meta[name="theme-color"]')
+    ?.setAttribute('content', dark ? '#171717' : '#ffffff');
+}
