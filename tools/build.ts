@@ -1,0 +1,15 @@
+import { existsSync, globSync, statSync } from 'node:fs';
+import { run } from './run.ts';
+
+const INPUTS = ['src/**', 'public/**', 'tools/**', 'vite.config.ts', 'package-lock.json'];
+
+const changedAt = (file: string) => statSync(file).mtimeMs;
+
+/** Builds the client unless the built one is newer than everything it is made of. */
+export async function buildWhenNeeded() {
+  const built = existsSync('build/index.html') ? changedAt('build/index.html') : 0;
+  if (built && globSync(INPUTS).every((file) => changedAt(file) <= built)) return;
+  console.log('Building the client …');
+  const code = await run('vite', ['build', '--logLevel', 'warn']);
+  if (code) process.exit(code);
+}

@@ -1,0 +1,5 @@
+/** `npm start`: the whole of Tarnis on one address. */
+import { buildWhenNeeded } from './build.ts';
+
+await buildWhenNeeded();
+await import('../service/main.ts');

@@ -1,0 +1,53 @@
+/** `npm test`: checks, tests of modules and components, the build, and journeys through it. */
+import { mkdirSync, readFileSync, rmSync } from 'node:fs';
+import { buildWhenNeeded } from './build.ts';
+import { runChecks, checks } from './check.ts';
+import { installBrowser } from './installBrowser.ts';
+import { run } from './run.ts';
+
+const RESULTS = 'test-results';
+rmSync(RESULTS, { recursive: true, force: true });
+mkdirSync(RESULTS, { recursive: true });
+
+let passed = 0;
+let failed = 0;
+
+function count(file: string, read: (report: never) => { passed: number; failed: number }) {
+  const result = read(JSON.parse(readFileSync(`${RESULTS}/${file}`, 'utf8')) as never);
+  passed += result.passed;
+  failed += result.failed;
+  return result;
+}
+
+process.env.TARNIS_BROWSER = await installBrowser();
+
+const failedChecks = await runChecks();
+failed += failedChecks.length;
+passed += Object.keys(checks).length - failedChecks.length;
+
+const unitCode = await run('vitest', [
+  'run',
+  ...['--reporter', 'dot', '--reporter', 'json', `--outputFile.json=${RESULTS}/unit.json`],
+]);
+const unit = count('unit.json', (report: { numPassedTests: number; numFailedTests: number }) => ({
+  passed: report.numPassedTests,
+  failed: report.numFailedTests,
+}));
+if (unitCode && !unit.failed) failed += 1;
+
+await buildWhenNeeded();
+const journeyCode = await run('playwright', ['test', '--config', 'tests/playwright.config.ts'], {
+  PLAYWRIGHT_JSON_OUTPUT_NAME: `${RESULTS}/journeys.json`,
+});
+const journeys = count(
+  'journeys.json',
+  (report: { stats: { expected: number; flaky: number; unexpected: number } }) => ({
+    passed: report.stats.expected + report.stats.flaky,
+    failed: report.stats.unexpected,
+  }),
+);
+if (journeyCode && !journeys.failed) failed += 1;
+
+if (failedChecks.length) console.error(`Failed checks: ${failedChecks.join(', ')}`);
+console.log(`${passed} passed, ${failed} failed`);
+process.exit(failed ? 1 : 0);
