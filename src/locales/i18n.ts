@@ -1,0 +1,95 @@
+import { writable, type Readable } from 'svelte/store';
+import { STORAGE_KEYS, migrateLegacyStorageKeys } from '#app/storageKeys.ts';
+import { localStore } from '#base/browserStorage.ts';
+import { runWhenIdle } from '#base/idle.ts';
+import {
+  isSupportedLocale,
+  normalizeLocale,
+  pickSupportedLanguage,
+  type Locale,
+} from '#locales/codes.ts';
+import { Translator, type Catalog } from '#locales/translator.ts';
+
+export { isSupportedLocale, normalizeLocale, pickSupportedLanguage, type Locale };
+
+const inBrowser = typeof document !== 'undefined';
+
+const CATALOGS = {
+  'en-US': () => import('virtual:catalog/en-US'),
+  'zh-CN': () => import('virtual:catalog/zh-CN'),
+};
+
+/** Without its catalog a language shows the keys, and the next change to it tries again. */
+async function loadCatalog(locale: Locale): Promise<Catalog> {
+  try {
+    return (await CATALOGS[locale]()).default;
+  } catch {
+    return {};
+  }
+}
+
+const translator = new Translator(loadCatalog, () => published.set(translator));
+const published = writable(translator);
+
+/** Every visible text: `$i18n.t('English source text', { name })`. */
+export const i18n: Readable<Translator> = published;
+
+/** Whether the person has a say in the language already, by an earlier visit, the address or a switch. */
+let chosen = false;
+let start: Promise<Translator> | undefined;
+
+/** Starts once; the address beats the stored choice, and that beats the browser's first language. */
+export function startLocalisation(): Promise<Translator> {
+  start ??= inBrowser ? startInBrowser() : Promise.resolve(translator);
+  return start;
+}
+
+async function startInBrowser() {
+  migrateLegacyStorageKeys();
+  const choice =
+    new URLSearchParams(location.search).get('lang') || localStore.read(STORAGE_KEYS.locale);
+  chosen = Boolean(choice);
+  const locale = normalizeLocale(choice || navigator.languages[0]);
+  storeLocale(locale);
+  await translator.change(locale);
+  document.documentElement.lang = locale;
+  return translator;
+}
+
+export async function switchLocale(code: string) {
+  chosen = true;
+  await startLocalisation();
+  const locale = normalizeLocale(code);
+  storeLocale(locale);
+  document.documentElement.lang = locale;
+  await translator.change(locale);
+}
+
+export function storeLocale(code: string) {
+  if (inBrowser && localStore.read(STORAGE_KEYS.locale) !== code)
+    localStore.write(STORAGE_KEYS.locale, code);
+}
+
+const LANGUAGES: { code: Locale; title: string }[] = [
+  { code: 'en-US', title: 'English' },
+  { code: 'zh-CN', title: '中文' },
+];
+
+/** The languages to choose from, each under its own name. */
+export async function listLocales() {
+  return LANGUAGES;
+}
+
+/** On a first visit the service's own language counts, else the best match of all that the browser prefers. */
+export function pickInitialLocale(config?: { default_locale?: string | null } | null) {
+  if (chosen) return;
+  runWhenIdle(() => {
+    if (chosen) return;
+    const preferred = navigator.languages.length ? navigator.languages : [navigator.language];
+    void switchLocale(
+      config?.default_locale || pickSupportedLanguage(LANGUAGES, preferred, 'en-US'),
+    );
+  }, 1500);
+}
+
+if (inBrowser) void startLocalisation();

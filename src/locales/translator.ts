@@ -1,0 +1,41 @@
+import { latest } from '#base/latest.ts';
+import { DEFAULT_LOCALE, type Locale } from '#locales/codes.ts';
+
+export type Catalog = Record<string, string>;
+export type TextValues = Record<string, unknown>;
+
+/** Looks texts up by their exact key. What the catalog doesn't hold shows as its key. */
+export class Translator {
+  language: Locale = DEFAULT_LOCALE;
+  isInitialized = false;
+  #texts: Catalog = {};
+  #plurals = new Intl.PluralRules(DEFAULT_LOCALE);
+  #load: (locale: Locale) => Promise<Catalog | undefined>;
+  #onChange: () => void;
+
+  constructor(load: (locale: Locale) => Promise<Catalog>, onChange: () => void) {
+    this.#load = latest(load);
+    this.#onChange = onChange;
+  }
+
+  /** Ready once the language's texts are there. Of several changes under way the last one counts. */
+  async change(locale: Locale) {
+    const texts = await this.#load(locale);
+    if (!texts) return;
+    this.language = locale;
+    this.#texts = texts;
+    this.#plurals = new Intl.PluralRules(locale);
+    this.isInitialized = true;
+    this.#onChange();
+  }
+
+  /** A numeric `count` prefers the key's plural form. Values are inserted as they are, never escaped. */
+  t = (key: string, values: TextValues = {}): string => {
+    const plural =
+      typeof values.count === 'number' &&
+      this.#texts[`${key}_${this.#plurals.select(values.count)}`];
+    const text = plural || this.#texts[key] || key;
+    if (!text.includes('{{')) return text;
+    return text.replace(/\{\{\s*(\w+)\s*\}\}/g, (_, name) => String(values[name] ?? ''));
+  };
+}
