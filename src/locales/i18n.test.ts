@@ -1,0 +1,71 @@
+import { get } from 'svelte/store';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+/** Opens the client's language module as a browser with this address, storage and taste would. */
+async function open({ search = '', stored = '', languages = ['de-DE'] }) {
+  const storage = new Map(stored ? [['tn.locale', stored]] : []);
+  const root = { lang: 'en' };
+  vi.stubGlobal('document', { documentElement: root });
+  vi.stubGlobal('location', { search });
+  vi.stubGlobal('navigator', { languages, language: languages[0] });
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => storage.get(key) ?? null,
+    setItem: (key: string, value: string) => storage.set(key, value),
+  });
+  const locales = await import('#locales/i18n.ts');
+  await locales.startLocalisation();
+  const language = () => get(locales.i18n).language;
+  return { ...locales, storage, root, language, t: get(locales.i18n).t };
+}
+
+beforeEach(() => vi.resetModules());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test.each([
+  ['zh-CN', {}],
+  ['en-US', { languages: ['en-GB', 'zh-CN'] }],
+  ['zh-CN', { languages: ['fr-FR', 'en-US'] }],
+  ['en-US', { stored: 'en_US', languages: ['zh-CN'] }],
+  ['zh-CN', { stored: 'fr', languages: ['en-US'] }],
+  ['en-US', { search: '?lang=en-US', stored: 'zh-CN' }],
+  ['zh-CN', { search: '?lang=fr', stored: 'en-US' }],
+])('starts in %s for %j', async (expected, visitor) => {
+  const { language, storage, root } = await open(visitor);
+  expect([language(), storage.get('tn.locale'), root.lang]).toEqual([expected, expected, expected]);
+});
+
+test('a switch changes every text, and of two at once the last one counts', async () => {
+  const { i18n, switchLocale, language, storage, t } = await open({});
+  const shown: string[] = [];
+  i18n.subscribe((translator) => shown.push(translator.t('Cancel')));
+  await Promise.all([switchLocale('en'), switchLocale('zh-TW'), switchLocale('en-GB')]);
+  expect(shown).toEqual(['取消', 'Cancel']);
+  expect([language(), storage.get('tn.locale')]).toEqual(['en-US', 'en-US']);
+  await switchLocale('fr');
+  expect(t('Cancel')).toBe('取消');
+});
+
+test.each([
+  ['en-US', 'the service asks for English', {}, 'en'],
+  ['en-US', 'the browser also knows English', { languages: ['fr', 'en-GB'] }, ''],
+  ['zh-CN', 'a language was stored', { stored: 'zh-CN' }, 'en-US'],
+  ['zh-CN', 'the address names one', { search: '?lang=zh-CN' }, 'en-US'],
+])('the first visit ends in %s when %s', async (expected, _, visitor, default_locale) => {
+  const { pickInitialLocale, language } = await open(visitor);
+  vi.useFakeTimers();
+  pickInitialLocale({ default_locale });
+  await vi.runAllTimersAsync();
+  expect(language()).toBe(expected);
+});
+
+test('the pick leaves a language alone that the person chose meanwhile', async () => {
+  const { pickInitialLocale, switchLocale, language } = await open({});
+  vi.useFakeTimers();
+  pickInitialLocale({ default_locale: 'en-US' });
+  await switchLocale('zh-CN');
+  await vi.runAllTimersAsync();
+  expect(language()).toBe('zh-CN');
+});
