@@ -1,0 +1,165 @@
+import { toErrorMessage } from '#api/errorText.ts';
+import { PLATFORM_API_BASE } from '#api/origin.ts';
+import { readSessionToken } from '#api/sessionToken.ts';
+
+// The one way to the service. A module makes itself a `tokenClient` or a `sessionClient`, and each
+// of its functions is then one line: verb, path, body.
+
+/** Built inside the call, so that a refused value fails that call like anything else. */
+export type Path = () => string;
+
+/** path`/people/${userId}`: each value becomes one segment and can lead nowhere else. */
+export function path(literals: TemplateStringsArray, ...segments: (string | number)[]): Path {
+  return () => String.raw({ raw: literals }, ...segments.map(encodeSegment));
+}
+
+/** An empty id would turn "delete this one" into "delete all". */
+function encodeSegment(value: string | number): string {
+  const segment = String(value ?? '');
+  if (['', '.', '..'].includes(segment)) throw new Error('This item could not be found.');
+  return encodeURIComponent(segment);
+}
+
+/** Adds the values that are present, empty texts too, in the order given. */
+export function withQuery(target: Path, query: object): Path {
+  const present = Object.entries(query).filter(([, value]) => value != null);
+  return () => `${target()}?${new URLSearchParams(present)}`;
+}
+
+/** Adds the conditions that are filled in. */
+export function withFilter(target: Path, filter: object = {}): Path {
+  const filled = Object.entries(filter).filter(([, value]) => String(value ?? '').trim());
+  return filled.length ? withQuery(target, Object.fromEntries(filled)) : target;
+}
+
+type Headers = Record<string, string>;
+
+export const ACCEPT_JSON: Headers = { Accept: 'application/json' };
+export const SEND_JSON: Headers = { 'Content-Type': 'application/json' };
+export const bearer = (token: string): Headers => ({ Authorization: `Bearer ${token}` });
+
+export interface Message {
+  base?: string;
+  headers?: Headers;
+  /** A form, or whatever JSON can hold. */
+  body?: unknown;
+  credentials?: RequestCredentials;
+  signal?: AbortSignal;
+}
+
+/** The service's answer as it comes, whatever its status. */
+export async function send(method: string, target: Path, message: Message = {}): Promise<Response> {
+  const { base = PLATFORM_API_BASE, headers, credentials, signal } = message;
+  const body = message.body instanceof FormData ? message.body : JSON.stringify(message.body);
+  const keepalive = leaving && String(body).length <= LONGEST_KEPT_ALIVE;
+  return fetch(base + target(), { method, headers, body, credentials, signal, keepalive });
+}
+
+// What a page sends while it is left, such as deletions that could be undone until then, must arrive.
+let leaving = false;
+/** Browsers keep 64 KiB alive; a character takes up to three bytes. */
+const LONGEST_KEPT_ALIVE = 20_000;
+if (typeof window !== 'undefined') {
+  window.addEventListener('pagehide', () => (leaving = true), { capture: true });
+  window.addEventListener('pageshow', () => (leaving = false), { capture: true });
+}
+
+/** The parsed answer; null when it is empty. */
+export async function readJson(response: Response): Promise<unknown> {
+  const text = await response.text();
+  try {
+    return text ? JSON.parse(text) : null;
+  } catch {
+    throw new SyntaxError('Invalid JSON');
+  }
+}
+
+export const readBlob = (response: Response): Promise<Blob> => response.blob();
+
+/** What a refused call says about itself; null when that cannot be read. */
+export const readFailure = (response: Response): Promise<unknown> =>
+  response.json().catch(() => null);
+
+const verbs = <Call>(call: (method: string) => Call) => ({
+  get: call('GET'),
+  post: call('POST'),
+  put: call('PUT'),
+  patch: call('PATCH'),
+  remove: call('DELETE'),
+});
+
+export interface TokenClientOptions {
+  base?: string;
+  headers?: Headers | (() => Headers);
+  /** Sends `Authorization` for an empty token, too. */
+  alwaysAuthorize?: boolean;
+  credentials?: RequestCredentials;
+  read?: (response: Response) => Promise<unknown>;
+  /** Turns a failure into the text to throw. */
+  explain?: (failure: unknown) => string;
+}
+
+type TokenCall = <Answer = unknown>(token: string, target: Path, body?: unknown) => Promise<Answer>;
+
+/**
+ * Calls whose token the caller hands over. Every failure, one of the network included, is thrown as
+ * its display text.
+ */
+export function tokenClient(options: TokenClientOptions = {}) {
+  const { base, headers = SEND_JSON, alwaysAuthorize, credentials, read = readJson } = options;
+  const { explain = (failure: unknown) => toErrorMessage(failure) } = options;
+
+  async function call(method: string, token: string, target: Path, body?: unknown) {
+    try {
+      const response = await send(method, target, {
+        base,
+        headers: {
+          ...(typeof headers === 'function' ? headers() : headers),
+          ...(alwaysAuthorize || token ? bearer(token) : {}),
+        },
+        body,
+        credentials,
+      });
+      if (!response.ok) throw await readFailure(response);
+      return await read(response);
+    } catch (failure) {
+      throw explain(failure);
+    }
+  }
+  return verbs(
+    (method) => ((token, target, body) => call(method, token, target, body)) as TokenCall,
+  );
+}
+
+export interface SessionClientOptions {
+  headers?: (hasBody: boolean) => Headers;
+  /** Reads the answer, a refused one too. */
+  read?: (response: Response) => Promise<unknown>;
+}
+
+type SessionCall = <Answer = unknown>(target: Path, body?: unknown) => Promise<Answer>;
+
+async function readAnswer(response: Response): Promise<unknown> {
+  if (response.ok) return readJson(response);
+  const failure = await readFailure(response);
+  throw toErrorMessage(failure, `Request failed with status ${response.status}`);
+}
+
+/**
+ * Calls that take the stored token and the session's cookie themselves. A refused call throws its
+ * display text; an error of the network reaches the caller as it is.
+ */
+export function sessionClient(options: SessionClientOptions = {}) {
+  const { headers = (hasBody) => (hasBody ? SEND_JSON : ACCEPT_JSON), read = readAnswer } = options;
+
+  async function call(method: string, target: Path, body?: unknown) {
+    const token = readSessionToken();
+    const response = await send(method, target, {
+      headers: { ...headers(body !== undefined), ...(token ? bearer(token) : {}) },
+      body,
+      credentials: 'include',
+    });
+    return read(response);
+  }
+  return verbs((method) => ((target, body) => call(method, target, body)) as SessionCall);
+}
