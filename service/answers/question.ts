@@ -1,0 +1,55 @@
+import { isRecord, type Json, textOf } from '../base/http.ts';
+import type { Person } from '../records.ts';
+
+export interface Message {
+  role: string;
+  content: string;
+  images: string[];
+}
+
+/** What a model is asked, whatever way the answer will travel. */
+export interface Question {
+  person: Person;
+  model: string;
+  messages: Message[];
+  /** What the person wrote last. */
+  text: string;
+  chatId: string;
+  messageId: string;
+  socketId: string;
+  /** The request as it came, for providers that understand more of it. */
+  body: Json;
+}
+
+export function readQuestion(person: Person, body: Json): Question {
+  const messages = (Array.isArray(body.messages) ? body.messages : [])
+    .filter(isRecord)
+    .map(readMessage);
+  return {
+    person,
+    model: textOf(body.model),
+    messages,
+    text: messages.findLast((message) => message.role === 'user')?.content ?? '',
+    chatId: textOf(body.chat_id),
+    messageId: textOf(body.id),
+    socketId: textOf(body.session_id),
+    body,
+  };
+}
+
+/** A message is one text, or a list of text and image parts. */
+function readMessage({ role, content }: Json): Message {
+  const parts = Array.isArray(content) ? content.filter(isRecord) : [];
+  return {
+    role: textOf(role),
+    content:
+      textOf(content) ||
+      parts
+        .map((part) => textOf(part.text))
+        .filter(Boolean)
+        .join('\n'),
+    images: parts
+      .map((part) => (isRecord(part.image_url) ? textOf(part.image_url.url) : ''))
+      .filter(Boolean),
+  };
+}

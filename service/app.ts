@@ -1,0 +1,107 @@
+import { mkdirSync } from 'node:fs';
+import type { Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { createAdaptorServer } from '@hono/node-server';
+import { Hono } from 'hono';
+import { HTTPException } from 'hono/http-exception';
+import { Answers } from './answers/answers.ts';
+import { assistants } from './areas/assistants.ts';
+import { control } from './areas/control.ts';
+import { conversations } from './areas/conversations.ts';
+import { identity } from './areas/identity.ts';
+import { runtime } from './areas/inference.ts';
+import { jobs } from './areas/jobs.ts';
+import { people } from './areas/people.ts';
+import { phoneAuth } from './areas/phoneAuth.ts';
+import { runtimeSettings } from './areas/runtimeSettings.ts';
+import { system } from './areas/system.ts';
+import { Codes } from './base/codes.ts';
+import { speaksChinese, type Visit } from './base/http.ts';
+import { identify } from './base/sessions.ts';
+import { Store } from './base/store.ts';
+import { client } from './client.ts';
+import type { Options, Platform } from './platform.ts';
+import { Realtime } from './realtime.ts';
+import { openCollections } from './records.ts';
+import { seed } from './seeds/seed.ts';
+import { Settings } from './settings.ts';
+
+/** The whole service, not listening yet. Without a data folder it lives in memory. */
+export async function createService(given: Partial<Options> = {}) {
+  const options: Options = {
+    control: false,
+    demoPassword: 'Tarnis2026',
+    pace: 24,
+    announce: () => {},
+    ...given,
+  };
+  if (options.data) mkdirSync(options.data, { recursive: true });
+
+  const store = new Store(options.data && join(options.data, 'tarnis.db'));
+  const collections = openCollections(store);
+  const platform = {
+    options,
+    store,
+    ...collections,
+    settings: new Settings(collections.settingGroups),
+    codes: new Codes(options.announce),
+  } as Platform;
+
+  const app = routes(platform);
+  const server = createAdaptorServer({ fetch: app.fetch }) as Server;
+  platform.realtime = new Realtime(server, platform);
+  platform.answers = new Answers(platform);
+  if (!platform.people.all().length) await seed(platform);
+
+  return {
+    platform,
+    /** Starts listening on loopback and answers the address; port 0 takes any free one. */
+    async listen(port = 0) {
+      await new Promise<void>((resolve, reject) => {
+        server.once('error', reject);
+        server.listen(port, '127.0.0.1', resolve);
+      });
+      return `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+    },
+    async close() {
+      platform.answers.stopAll();
+      await platform.realtime.server.close();
+      server.closeAllConnections();
+      store.database.close();
+    },
+  };
+}
+
+function routes(platform: Platform) {
+  const app = new Hono<Visit>({ strict: false });
+  app.use('/tarnis/*', identify(platform));
+  app.route('/tarnis/system/v1', system(platform));
+  app.route('/tarnis/inference/runtime', runtime(platform));
+
+  const api = app.basePath('/tarnis/platform/v2');
+  api.route('/identity', identity(platform));
+  api.route('/phone-auth', phoneAuth(platform));
+  api.route('/people', people(platform));
+  api.route('/conversations', conversations(platform));
+  api.route('/jobs', jobs(platform));
+  api.route('/assistants', assistants(platform));
+  api.route('/runtime-settings', runtimeSettings(platform));
+
+  if (platform.options.control) app.route('/tarnis/control', control(platform));
+
+  app.all('/tarnis/:api{platform|system|inference|control}/*', (c) =>
+    c.json(
+      { detail: speaksChinese(c) ? '该功能尚未开放。' : 'This feature is not open yet.' },
+      404,
+    ),
+  );
+  if (platform.options.client) app.route('/', client(platform.options.client));
+
+  app.onError((error, c) => {
+    if (error instanceof HTTPException) return c.json({ detail: error.message }, error.status);
+    console.error(error);
+    return c.json({ detail: 'Internal error (500)' }, 500);
+  });
+  return app;
+}

@@ -1,0 +1,88 @@
+import { randomInt, randomUUID } from 'node:crypto';
+
+interface Code {
+  code: string;
+  expires: number;
+  attempts: number;
+  sent: number;
+}
+
+const LIFETIME = 10 * 60_000;
+export const COOLDOWN_SECONDS = 60;
+
+/** Message codes and image codes: short-lived, used up by a right answer or by five wrong ones. */
+export class Codes {
+  #codes = new Map<string, Code>();
+  #announce: (line: string) => void;
+
+  constructor(announce: (line: string) => void) {
+    this.#announce = announce;
+  }
+
+  /** Sends a six-digit code to an e-mail address or phone number, for one purpose only. */
+  send(target: string, purpose: string) {
+    const code = String(randomInt(1_000_000)).padStart(6, '0');
+    this.#keep(key(target, purpose), code);
+    this.#announce(`Code for ${target} (${purpose}): ${code}`);
+    return { sent: true, cooldown_seconds: COOLDOWN_SECONDS };
+  }
+
+  /** Whether a code went out a moment ago, so that another would only annoy. */
+  isCoolingDown(target: string, purpose: string) {
+    const sent = this.#codes.get(key(target, purpose))?.sent ?? 0;
+    return Date.now() - sent < COOLDOWN_SECONDS * 1000;
+  }
+
+  /** Whether a code for this purpose is still open: asking again then needs no new image code. */
+  isOpen(target: string, purpose: string) {
+    return (this.#codes.get(key(target, purpose))?.expires ?? 0) > Date.now();
+  }
+
+  isRight(target: string, purpose: string, code: unknown) {
+    return this.#use(key(target, purpose), code);
+  }
+
+  challenge(answer: string) {
+    const token = randomUUID();
+    this.#keep(token, answer);
+    return token;
+  }
+
+  solves(token: unknown, answer: unknown) {
+    return typeof token === 'string' && this.#use(token, answer, true);
+  }
+
+  /** What was sent last, newest first, for tests that play the person with the phone. */
+  recent() {
+    return [...this.#codes]
+      .map(([key, { code, sent }]) => {
+        const [target, purpose = 'captcha'] = key.split(' ');
+        return { target, purpose, code, sent };
+      })
+      .toSorted((one, other) => other.sent - one.sent);
+  }
+
+  clear() {
+    this.#codes.clear();
+  }
+
+  #keep(key: string, code: string) {
+    for (const [old, { expires }] of this.#codes) {
+      if (expires < Date.now()) this.#codes.delete(old);
+    }
+    const sent = Date.now();
+    this.#codes.delete(key);
+    this.#codes.set(key, { code, sent, expires: sent + LIFETIME, attempts: 0 });
+  }
+
+  #use(key: string, given: unknown, once = false) {
+    const code = this.#codes.get(key);
+    if (!code || code.expires < Date.now()) return false;
+    const right = String(given).trim().toUpperCase() === code.code;
+    code.attempts += 1;
+    if (right || once || code.attempts >= 5) this.#codes.delete(key);
+    return right;
+  }
+}
+
+const key = (target: string, purpose: string) => `${target.toLowerCase()} ${purpose}`;

@@ -1,0 +1,108 @@
+import { DatabaseSync, type SQLInputValue } from 'node:sqlite';
+
+export interface Identified {
+  id: string;
+}
+
+/** All records of the service, as JSON, in one SQLite file. Each area keeps its own collections. */
+export class Store {
+  readonly database: DatabaseSync;
+
+  constructor(file = ':memory:') {
+    this.database = new DatabaseSync(file);
+    this.database.exec(`
+      PRAGMA journal_mode = WAL;
+      PRAGMA synchronous = NORMAL;
+      CREATE TABLE IF NOT EXISTS records (
+        collection TEXT NOT NULL,
+        id TEXT NOT NULL,
+        data TEXT NOT NULL,
+        PRIMARY KEY (collection, id)
+      );
+      CREATE TABLE IF NOT EXISTS contents (id TEXT PRIMARY KEY, bytes BLOB NOT NULL);
+    `);
+  }
+
+  collection<T extends Identified>(name: string) {
+    return new Collection<T>(this.database, name);
+  }
+
+  /** Runs several changes as one; a failure takes all of them back. */
+  together<T>(change: () => T): T {
+    this.database.exec('BEGIN');
+    try {
+      const result = change();
+      this.database.exec('COMMIT');
+      return result;
+    } catch (error) {
+      this.database.exec('ROLLBACK');
+      throw error;
+    }
+  }
+
+  clear() {
+    this.database.exec('DELETE FROM records; DELETE FROM contents;');
+  }
+}
+
+export class Collection<T extends Identified> {
+  #database: DatabaseSync;
+  #name: string;
+
+  constructor(database: DatabaseSync, name: string) {
+    this.#database = database;
+    this.#name = name;
+  }
+
+  get(id: string): T | undefined {
+    const row = this.#database
+      .prepare('SELECT data FROM records WHERE collection = ? AND id = ?')
+      .get(this.#name, id);
+    return row && JSON.parse(String(row.data));
+  }
+
+  /** The records whose fields equal those of `match`, oldest first. */
+  all(match: Partial<T> = {}): T[] {
+    const fields = Object.entries(match);
+    const condition = ' AND json_extract(data, ?) IS ?'.repeat(fields.length);
+    return this.#database
+      .prepare(`SELECT data FROM records WHERE collection = ?${condition} ORDER BY rowid`)
+      .all(this.#name, ...fields.flatMap(([field, value]) => [`$."${field}"`, comparable(value)]))
+      .map((row) => JSON.parse(String(row.data)));
+  }
+
+  find(match: Partial<T>): T | undefined {
+    return this.all(match)[0];
+  }
+
+  put(record: T): T {
+    this.#database
+      .prepare(
+        `INSERT INTO records (collection, id, data) VALUES (?, ?, ?)
+         ON CONFLICT (collection, id) DO UPDATE SET data = excluded.data`,
+      )
+      .run(this.#name, record.id, JSON.stringify(record));
+    return record;
+  }
+
+  /** Changes some fields of a record that exists. */
+  change(id: string, fields: Partial<T>): T {
+    const record = this.get(id);
+    if (!record) throw new Error(`${this.#name} has no record ${id}`);
+    return this.put({ ...record, ...fields });
+  }
+
+  delete(id: string): boolean {
+    return (
+      this.#database
+        .prepare('DELETE FROM records WHERE collection = ? AND id = ?')
+        .run(this.#name, id).changes > 0
+    );
+  }
+}
+
+/** SQLite knows no booleans: its JSON functions give 1 and 0. */
+function comparable(value: unknown): SQLInputValue {
+  if (typeof value === 'boolean') return value ? 1 : 0;
+  return (value ?? null) as SQLInputValue;
+}

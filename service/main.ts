@@ -1,0 +1,24 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { createService } from './app.ts';
+import { demoLogins } from './seeds/people.ts';
+
+const client = join(import.meta.dirname, '..', 'build');
+const demoPassword = process.env.TARNIS_DEMO_PASSWORD ?? 'Tarnis2026';
+
+const service = await createService({
+  data: process.env.TARNIS_DATA ?? join(import.meta.dirname, '..', '.data'),
+  client: existsSync(join(client, 'index.html')) ? client : undefined,
+  control: process.env.TARNIS_CONTROL === '1',
+  demoPassword,
+  announce: (line) => console.log(line),
+});
+const address = await service.listen(Number(process.env.PORT ?? 4180));
+
+console.log(
+  `Tarnis: ${address}\n\nDemo accounts, password ${demoPassword}:\n  ${demoLogins.join('\n  ')}\n`,
+);
+
+for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+  process.once(signal, () => void service.close().then(() => process.exit()));
+}

@@ -1,0 +1,30 @@
+import type { Answers } from './answers/answers.ts';
+import type { Codes } from './base/codes.ts';
+import type { Store } from './base/store.ts';
+import type { Realtime } from './realtime.ts';
+import type { Collections } from './records.ts';
+import type { Settings } from './settings.ts';
+
+export interface Options {
+  /** Folder of the database; without one everything lives in memory. */
+  data?: string;
+  /** Folder of the built client, served when it exists. */
+  client?: string;
+  /** Opens the control surface that browser tests use. */
+  control: boolean;
+  demoPassword: string;
+  /** Milliseconds between two pieces of a demo answer. */
+  pace: number;
+  /** Where message codes go: a machine of one's own has no mail or text-message service. */
+  announce: (line: string) => void;
+}
+
+/** What all areas of the service share. */
+export interface Platform extends Collections {
+  options: Options;
+  store: Store;
+  settings: Settings;
+  codes: Codes;
+  realtime: Realtime;
+  answers: Answers;
+}

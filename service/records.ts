@@ -1,0 +1,115 @@
+import type { Json } from './base/http.ts';
+import type { Store } from './base/store.ts';
+
+export interface Person {
+  id: string;
+  /** Empty for accounts that only know a phone number. */
+  email: string;
+  phone: string;
+  name: string;
+  role: 'admin' | 'user' | 'pending';
+  /** The part the person plays at school; decides what the demo school grants. */
+  part: 'principal' | 'teacher' | 'student' | 'parent' | null;
+  password: string | null;
+  must_change_password: boolean;
+  login_enabled: boolean;
+  avatar: string;
+  bio: string;
+  gender: string;
+  birth_date: string | null;
+  info: Json;
+  presence: { emoji?: string; message?: string; valid_until?: number | null };
+  settings: Json;
+  timezone: string;
+  api_key: string | null;
+  created_at: number;
+  updated_at: number;
+  last_active_at: number;
+}
+
+export interface Session {
+  /** Fingerprint of the token. */
+  id: string;
+  owner: string;
+  agent: string;
+  created_at: number;
+  last_active_at: number;
+  expires_at: number;
+}
+
+/** A chat without its messages, so that lists stay quick however long the chats are. */
+export interface Chat {
+  id: string;
+  owner: string;
+  title: string;
+  folder_id: string | null;
+  pinned: boolean;
+  archived: boolean;
+  share_id: string | null;
+  tags: string[];
+  meta: Json;
+  created_at: number;
+  updated_at: number;
+}
+
+export interface ChatContent {
+  id: string;
+  chat: Json;
+}
+
+export interface Folder {
+  id: string;
+  owner: string;
+  name: string;
+  parent_id: string | null;
+  is_expanded: boolean;
+  meta: Json;
+  data: Json;
+  created_at: number;
+  updated_at: number;
+}
+
+export interface Resource {
+  id: string;
+  owner: string;
+  filename: string;
+  meta: { name: string; size: number; content_type: string; [more: string]: unknown };
+  data: { status: 'pending' | 'completed' | 'failed'; content?: string; error?: string };
+  created_at: number;
+  updated_at: number;
+}
+
+/** One group of settings that administrators change while the service runs. */
+export interface Setting {
+  id: string;
+  value: unknown;
+}
+
+export interface StoredModel {
+  id: string;
+  owner: string;
+  base_model_id: string | null;
+  name: string;
+  is_active: boolean;
+  meta: Json;
+  params: Json;
+  access_control: Json | null;
+  created_at: number;
+  updated_at: number;
+}
+
+export function openCollections(store: Store) {
+  return {
+    people: store.collection<Person>('people'),
+    sessions: store.collection<Session>('sessions'),
+    chats: store.collection<Chat>('chats'),
+    chatContents: store.collection<ChatContent>('chatContents'),
+    sharedChats: store.collection<ChatContent>('sharedChats'),
+    folders: store.collection<Folder>('folders'),
+    resources: store.collection<Resource>('resources'),
+    settingGroups: store.collection<Setting>('settings'),
+    models: store.collection<StoredModel>('models'),
+  };
+}
+
+export type Collections = ReturnType<typeof openCollections>;

@@ -1,0 +1,42 @@
+import { newPerson } from '../areas/accounts.ts';
+import { now } from '../base/http.ts';
+import { hashPassword } from '../base/passwords.ts';
+import type { Platform } from '../platform.ts';
+import type { Person } from '../records.ts';
+
+const DAY = 24 * 3600;
+
+const accounts: (Partial<Person> & { days: number })[] = [
+  { id: 'admin', email: 'admin@tarnis.local', name: '林知远', role: 'admin', days: 400 },
+  {
+    id: 'principal',
+    email: 'principal@tarnis.local',
+    name: '周明德',
+    part: 'principal',
+    days: 380,
+  },
+  { id: 'teacher', email: 'teacher@tarnis.local', name: '陈雨桐', part: 'teacher', days: 360 },
+  { id: 'student', email: 'student@tarnis.local', name: '李子墨', part: 'student', days: 200 },
+  { id: 'newcomer', email: 'new@tarnis.local', name: 'Emma Zhao', part: 'student', days: 3 },
+  { id: 'parent', email: 'parent@tarnis.local', name: '李建国', part: 'parent', days: 190 },
+  { id: 'waiting', email: 'pending@tarnis.local', name: '王小川', role: 'pending', days: 1 },
+  {
+    id: 'renew',
+    email: 'renew@tarnis.local',
+    name: '赵一诺',
+    part: 'student',
+    must_change_password: true,
+    days: 30,
+  },
+  { id: 'phone', phone: '13800138000', name: '孙浩然', days: 20 },
+];
+
+export async function seedPeople({ people, options }: Platform) {
+  const password = await hashPassword(options.demoPassword);
+  for (const { days, ...fields } of accounts) {
+    const created_at = now() - days * DAY;
+    people.put(newPerson({ ...fields, password: fields.phone ? null : password, created_at }));
+  }
+}
+
+export const demoLogins = accounts.map(({ email, phone, name }) => `${email || phone}  ${name}`);
