@@ -1,0 +1,80 @@
+import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-svelte';
+import OverlayStack from '#components/common/fixtures/OverlayStack.svelte';
+import { toast } from '#components/common/toast.ts';
+
+const focus = (text: string) => expect.poll(() => document.activeElement?.textContent).toBe(text);
+
+test('stacked overlays close one by one with Escape and give the focus back', async () => {
+  const screen = await render(OverlayStack);
+  await screen.getByText('Open first').click();
+  await screen.getByText('Open second').click();
+  await screen.getByText('Ask').click();
+  await expect.element(screen.getByRole('alertdialog')).toBeVisible();
+  await focus('Cancel');
+
+  await userEvent.keyboard('{Escape}');
+  await focus('Ask');
+  await userEvent.keyboard('{Escape}');
+  await focus('Open second');
+  expect(document.documentElement).toHaveClass('tn-body-scroll-locked');
+  await userEvent.keyboard('{Escape}');
+  await focus('Open first');
+  expect(document.documentElement).not.toHaveClass('tn-body-scroll-locked');
+});
+
+test('a dialog reopened while it closes stays whole', async () => {
+  const onClose = vi.fn();
+  const screen = await render(OverlayStack, { onClose });
+  await screen.getByText('Open first').click();
+  await focus('Open second');
+  await userEvent.keyboard('{Escape}');
+  (screen.getByText('Open first').element() as HTMLElement).click();
+  await new Promise((resolve) => setTimeout(resolve, 400));
+
+  await expect.element(screen.getByRole('dialog', { name: 'First dialog' })).toBeVisible();
+  await focus('Open second');
+  expect(document.documentElement).toHaveClass('tn-body-scroll-locked');
+  await userEvent.keyboard('{Escape}');
+  await focus('Open first');
+  expect(onClose).toHaveBeenCalledTimes(2);
+});
+
+test('a menu inside a dialog answers Escape first', async () => {
+  const screen = await render(OverlayStack);
+  await screen.getByText('Open first').click();
+  await screen.getByText('Open menu').click();
+  await screen.getByText('Menu entry').click();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(screen.getByText('Menu entry')).not.toBeInTheDocument();
+  await expect.element(screen.getByRole('dialog')).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument();
+});
+
+test('the button of a toast works above a dialog', async () => {
+  const onClick = vi.fn();
+  const screen = await render(OverlayStack);
+  await screen.getByText('Open first').click();
+  toast.success('Archived', { action: { label: 'Take back', onClick } });
+  await screen.getByText('Take back').click();
+  expect(onClick).toHaveBeenCalledOnce();
+  await expect.element(screen.getByRole('dialog')).toBeVisible();
+});
+
+test('a failed confirmation stays open and can be repeated', async () => {
+  const onConfirm = vi.fn().mockRejectedValueOnce(new Error('Offline'));
+  const message = 'Delete **all**? <img src="x" onerror="window.hacked = true">';
+  const screen = await render(OverlayStack, { onConfirm, message });
+  await screen.getByText('Open first').click();
+  await screen.getByText('Open second').click();
+  await screen.getByText('Ask').click();
+  await expect.element(screen.getByText('all', { exact: true })).toBeVisible();
+
+  await screen.getByText('Confirm', { exact: true }).click();
+  await expect.element(screen.getByRole('alert')).toBeVisible();
+  await screen.getByText('Confirm', { exact: true }).click();
+  await expect.element(screen.getByRole('alertdialog')).not.toBeInTheDocument();
+  expect(window).not.toHaveProperty('hacked');
+});
