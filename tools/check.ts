@@ -15,7 +15,11 @@ export const checks: Record<string, () => Promise<number>> = {
   types: async () =>
     (await run('svelte-kit', ['sync'])) ||
     (await run('svelte-check', [
-      ...['--tsgo', '--incremental', '--fail-on-warnings', '--output', 'human'],
+      '--tsgo',
+      '--incremental',
+      '--fail-on-warnings',
+      '--output',
+      'human',
     ])),
 };
 

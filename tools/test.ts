@@ -27,7 +27,9 @@ passed += Object.keys(checks).length - failedChecks.length;
 
 const unitCode = await run('vitest', [
   'run',
-  ...['--reporter', 'dot', '--reporter', 'json', `--outputFile.json=${RESULTS}/unit.json`],
+  '--reporter=dot',
+  '--reporter=json',
+  `--outputFile.json=${RESULTS}/unit.json`,
 ]);
 const unit = count('unit.json', (report: { numPassedTests: number; numFailedTests: number }) => ({
   passed: report.numPassedTests,
