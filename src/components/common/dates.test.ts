@@ -1,0 +1,57 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import * as dates from '#components/common/dates.ts';
+
+const now = new Date(2026, 0, 1, 12);
+const ago = (seconds: number) => now.getTime() - seconds * 1000;
+const day = 86_400;
+
+beforeEach(() => void vi.useFakeTimers({ now }));
+afterEach(() => void vi.useRealTimers());
+
+test.each([
+  [0, 'now'],
+  [44, '44 seconds ago'],
+  [45, '1 minute ago'],
+  [90, '1 minute ago'],
+  [-90, 'in 2 minutes'],
+  [25 * day, '25 days ago'],
+  [26 * day, 'last month'],
+  [319 * day, '11 months ago'],
+  [320 * day, 'last year'],
+])('%i seconds ago reads "%s"', (seconds, text) => {
+  expect(dates.formatRelativeTime(ago(seconds), 'en-US')).toBe(text);
+});
+
+test.each([
+  [now, 'Today'],
+  [new Date(2025, 11, 31, 23, 59), 'Yesterday'],
+  [new Date(2026, 0, 2), 'Tomorrow'],
+  [new Date(2026, 0, 7), 'Wednesday'],
+  [new Date(2025, 11, 26), 'Last Friday'],
+  [new Date(2025, 11, 25), '12/25/25'],
+  [new Date(2026, 0, 8), '1/8/26'],
+])('the day of %s is called "%s"', (date, label) => {
+  expect(dates.formatDayLabel(date, 'en-US')).toBe(label);
+});
+
+test.each([
+  [now, 'Today at {{LOCALIZED_TIME}}'],
+  [new Date(2025, 11, 31), 'Yesterday at {{LOCALIZED_TIME}}'],
+  [new Date(2026, 0, 2), '{{LOCALIZED_DATE}} at {{LOCALIZED_TIME}}'],
+  [Number.NaN, '{{LOCALIZED_DATE}} at {{LOCALIZED_TIME}}'],
+])('a message of %s is dated "%s"', (date, template) => {
+  expect(dates.getDateTimeTemplate(date)).toBe(template);
+});
+
+test('today shows its time, other days their date', () => {
+  expect(dates.formatTimeOrDate(now, 'zh-CN')).toBe('12:00');
+  expect(dates.formatTimeOrDate(ago(day), 'zh-CN')).toBe('2025/12/31');
+  expect(dates.formatCompactTimestamp(new Date(2026, 2, 4, 5, 6))).toBe('20260304-0506');
+});
+
+describe('a missing or broken date', () => {
+  const { getDateTimeTemplate: _, ...formatters } = dates;
+  test.each(Object.entries(formatters))('gives %s nothing to show', (_, formatter) => {
+    for (const broken of [Number.NaN, null, 'soon']) expect(formatter(broken)).toBe('');
+  });
+});

@@ -1,0 +1,95 @@
+/** A date, milliseconds since 1970 or an ISO text. The service's seconds are multiplied by 1000 first. */
+export type DateValue = Date | number | string | null | undefined;
+
+const DAY = 86_400_000;
+const WEEKDAYS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'];
+
+function validDate(value: DateValue): Date | null {
+  if (!(value instanceof Date) && typeof value !== 'number' && typeof value !== 'string')
+    return null;
+  const date = new Date(value);
+  return Number.isNaN(date.getTime()) ? null : date;
+}
+
+/** Local midnight, some days away; the calendar rolls over the ends of months and years. */
+const startOfDay = (date: Date, days = 0) =>
+  new Date(date.getFullYear(), date.getMonth(), date.getDate() + days);
+
+const isSameDay = (a: Date, b: Date) => startOfDay(a).getTime() === startOfDay(b).getTime();
+
+/** An absent or broken date gives the empty text everywhere. */
+function format(value: DateValue, locale: string | undefined, style: Intl.DateTimeFormatOptions) {
+  const date = validDate(value);
+  return date ? new Intl.DateTimeFormat(locale, style).format(date) : '';
+}
+
+export const formatShortTime = (value: DateValue, locale?: string) =>
+  format(value, locale, { timeStyle: 'short' });
+
+export const formatShortDate = (value: DateValue, locale?: string) =>
+  format(value, locale, { dateStyle: 'short' });
+
+export const formatFullDateTime = (value: DateValue, locale?: string) =>
+  format(value, locale, { dateStyle: 'full', timeStyle: 'short' });
+
+export const formatLongDateTime = (value: DateValue, locale?: string) =>
+  format(value, locale, { dateStyle: 'long', timeStyle: 'short' });
+
+export const formatLongDate = (value: DateValue, locale?: string) =>
+  format(value, locale, { year: 'numeric', month: 'long', day: 'numeric' });
+
+/** The time of something from today, the date of anything else. */
+export function formatTimeOrDate(value: DateValue, locale?: string): string {
+  const date = validDate(value);
+  const isToday = date && isSameDay(date, new Date());
+  return isToday ? formatShortTime(date, locale) : formatShortDate(date, locale);
+}
+
+/** The text to look up for a message's time, with `LOCALIZED_TIME` and `LOCALIZED_DATE`. */
+export function getDateTimeTemplate(value: DateValue, now = new Date()): string {
+  const date = validDate(value);
+  if (date && isSameDay(date, now)) return 'Today at {{LOCALIZED_TIME}}';
+  if (date && isSameDay(date, startOfDay(now, -1))) return 'Yesterday at {{LOCALIZED_TIME}}';
+  return '{{LOCALIZED_DATE}} at {{LOCALIZED_TIME}}';
+}
+
+/** A text to look up for a day of this or the last week, else the short date. */
+export function formatDayLabel(value: DateValue, locale?: string, now = new Date()): string {
+  const date = validDate(value);
+  if (!date) return '';
+  // Rounded, since the day on which the clocks change has 23 or 25 hours.
+  const days = Math.round((startOfDay(date).getTime() - startOfDay(now).getTime()) / DAY);
+  if (Math.abs(days) > 6) return formatShortDate(date, locale);
+  if (days >= -1 && days <= 1) return ['Yesterday', 'Today', 'Tomorrow'][days + 1];
+  const weekday = WEEKDAYS[date.getDay()];
+  return days > 0 ? weekday : `Last ${weekday}`;
+}
+
+/** From which distance on a unit no longer serves, and its length, in milliseconds. */
+const UNITS: [unit: Intl.RelativeTimeFormatUnit, until: number, length: number][] = [
+  ['second', 45_000, 1000],
+  ['minute', 45 * 60_000, 60_000],
+  ['hour', 22 * 3_600_000, 3_600_000],
+  ['day', 26 * DAY, DAY],
+  ['month', 320 * DAY, 30 * DAY],
+  ['year', Infinity, 365 * DAY],
+];
+
+/** "3 days ago", "in 2 hours", "yesterday". */
+export function formatRelativeTime(value: DateValue, locale?: string): string {
+  const date = validDate(value);
+  if (!date) return '';
+  const distance = date.getTime() - Date.now();
+  const [unit, , length] = UNITS.find(([, until]) => Math.abs(distance) < until)!;
+  const words = new Intl.RelativeTimeFormat(locale, { numeric: 'auto' });
+  return words.format(Math.round(distance / length), unit);
+}
+
+/** For file names: 20261009-0930. */
+export function formatCompactTimestamp(value: DateValue = new Date()): string {
+  const date = validDate(value);
+  if (!date) return '';
+  const two = (number: number) => String(number).padStart(2, '0');
+  const day = `${date.getFullYear()}${two(date.getMonth() + 1)}${two(date.getDate())}`;
+  return `${day}-${two(date.getHours())}${two(date.getMinutes())}`;
+}
