@@ -36,6 +36,7 @@ type Headers = Record<string, string>;
 
 export const ACCEPT_JSON: Headers = { Accept: 'application/json' };
 export const SEND_JSON: Headers = { 'Content-Type': 'application/json' };
+export const JSON_BOTH_WAYS: Headers = { ...ACCEPT_JSON, ...SEND_JSON };
 export const bearer = (token: string): Headers => ({ Authorization: `Bearer ${token}` });
 
 export interface Message {
@@ -90,7 +91,8 @@ const verbs = <Call>(call: (method: string) => Call) => ({
 
 export interface TokenClientOptions {
   base?: string;
-  headers?: Headers | (() => Headers);
+  headers?: Headers;
+  language?: () => string;
   /** Sends `Authorization` for an empty token, too. */
   alwaysAuthorize?: boolean;
   credentials?: RequestCredentials;
@@ -99,37 +101,41 @@ export interface TokenClientOptions {
   explain?: (failure: unknown) => string;
 }
 
-type TokenCall = <Answer = unknown>(token: string, target: Path, body?: unknown) => Promise<Answer>;
+type TokenCall = <Answer = unknown>(
+  token: string,
+  target: Path,
+  body?: unknown,
+  /** Where this one call differs from its client. */
+  special?: TokenClientOptions,
+) => Promise<Answer>;
 
 /**
  * Calls whose token the caller hands over. Every failure, one of the network included, is thrown as
  * its display text.
  */
-export function tokenClient(options: TokenClientOptions = {}) {
-  const { base, headers = SEND_JSON, alwaysAuthorize, credentials, read = readJson } = options;
-  const { explain = (failure: unknown) => toErrorMessage(failure) } = options;
-
-  async function call(method: string, token: string, target: Path, body?: unknown) {
-    try {
-      const response = await send(method, target, {
-        base,
-        headers: {
-          ...(typeof headers === 'function' ? headers() : headers),
-          ...(alwaysAuthorize || token ? bearer(token) : {}),
-        },
-        body,
-        credentials,
-      });
-      if (!response.ok) throw await readFailure(response);
-      return await read(response);
-    } catch (failure) {
-      throw explain(failure);
-    }
-  }
-  return verbs(
-    (method) => ((token, target, body) => call(method, token, target, body)) as TokenCall,
-  );
+export function tokenClient(usual: TokenClientOptions = {}) {
+  const call =
+    (method: string) =>
+    async (token: string, target: Path, body?: unknown, special?: TokenClientOptions) => {
+      const options = { headers: SEND_JSON, read: readJson, explain, ...usual, ...special };
+      const { base, credentials, language, alwaysAuthorize } = options;
+      const headers = {
+        ...options.headers,
+        ...(language ? { 'Accept-Language': language() } : {}),
+        ...(alwaysAuthorize || token ? bearer(token) : {}),
+      };
+      try {
+        const response = await send(method, target, { base, headers, body, credentials });
+        if (!response.ok) throw await readFailure(response);
+        return await options.read(response);
+      } catch (failure) {
+        throw options.explain(failure);
+      }
+    };
+  return verbs((method) => call(method) as TokenCall);
 }
+
+const explain = (failure: unknown) => toErrorMessage(failure);
 
 export interface SessionClientOptions {
   headers?: (hasBody: boolean) => Headers;
@@ -139,20 +145,13 @@ export interface SessionClientOptions {
 
 type SessionCall = <Answer = unknown>(target: Path, body?: unknown) => Promise<Answer>;
 
-async function readAnswer(response: Response): Promise<unknown> {
-  if (response.ok) return readJson(response);
-  const failure = await readFailure(response);
-  throw toErrorMessage(failure, `Request failed with status ${response.status}`);
-}
-
 /**
  * Calls that take the stored token and the session's cookie themselves. A refused call throws its
  * display text; an error of the network reaches the caller as it is.
  */
 export function sessionClient(options: SessionClientOptions = {}) {
   const { headers = (hasBody) => (hasBody ? SEND_JSON : ACCEPT_JSON), read = readAnswer } = options;
-
-  async function call(method: string, target: Path, body?: unknown) {
+  const call = (method: string) => async (target: Path, body?: unknown) => {
     const token = readSessionToken();
     const response = await send(method, target, {
       headers: { ...headers(body !== undefined), ...(token ? bearer(token) : {}) },
@@ -160,6 +159,12 @@ export function sessionClient(options: SessionClientOptions = {}) {
       credentials: 'include',
     });
     return read(response);
-  }
-  return verbs((method) => ((target, body) => call(method, target, body)) as SessionCall);
+  };
+  return verbs((method) => call(method) as SessionCall);
+}
+
+async function readAnswer(response: Response): Promise<unknown> {
+  if (response.ok) return readJson(response);
+  const failure = await readFailure(response);
+  throw toErrorMessage(failure, `Request failed with status ${response.status}`);
 }

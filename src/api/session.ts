@@ -162,7 +162,6 @@ export function normalizeSessionUser(answer: unknown): SessionUser {
 
 const bootstrap = tokenClient({ base: SYSTEM_API_BASE, credentials: 'include' });
 const release = tokenClient({ base: SYSTEM_API_BASE, alwaysAuthorize: true });
-const cookies = tokenClient({ credentials: 'include' });
 
 export const getBootstrapConfig = (token = ''): Promise<AppConfig> =>
   bootstrap.get(token, path`/bootstrap`).then(normalizeServiceConfig);
@@ -192,13 +191,25 @@ const askForUser = (authorization = {}) =>
     credentials: 'include',
   });
 
-/** Ends the session on the service. The stored token is the caller's to clear. */
+/**
+ * Ends the session on the service; one that the service no longer knows has ended already.
+ * The stored token is the caller's to clear.
+ */
 export async function userSignOut(): Promise<{ redirect_url?: string } | null> {
-  const answer = await cookies.remove<{ redirect_url?: string } | null>(
-    '',
-    path`/identity/session`,
-  );
+  const answer = await deleteSession().catch((failure) => {
+    throw toErrorMessage(failure);
+  });
   sessionStore.clear();
   clearPageCache();
   return answer;
+}
+
+async function deleteSession() {
+  const response = await send('DELETE', path`/identity/session`, {
+    headers: SEND_JSON,
+    credentials: 'include',
+  });
+  if (response.status === 401 || response.status === 403) return null;
+  if (!response.ok) throw await readFailure(response);
+  return (await readJson(response)) as { redirect_url?: string } | null;
 }

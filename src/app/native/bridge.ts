@@ -194,3 +194,16 @@ export async function shareNativeFile(title: string, uri: string): Promise<void>
 export async function openNativeFile(uri: string): Promise<void> {
   await call('FileViewer', 'open', { path: uri });
 }
+
+/** A rough position, at most a minute old. */
+export async function getNativeCurrentPosition(): Promise<Pick<
+  GeolocationPosition,
+  'coords'
+> | null> {
+  if (!isNativeShell()) return null;
+  return call('Geolocation', 'getCurrentPosition', {
+    enableHighAccuracy: false,
+    timeout: 10_000,
+    maximumAge: 60_000,
+  });
+}

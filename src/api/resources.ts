@@ -1,0 +1,115 @@
+import { toErrorMessage } from '#api/errorText.ts';
+import { PLATFORM_API_BASE } from '#api/origin.ts';
+import { getResourceContentAuth } from '#api/protectedResources.ts';
+import {
+  ACCEPT_JSON,
+  bearer,
+  JSON_BOTH_WAYS,
+  path,
+  readFailure,
+  send,
+  tokenClient,
+  withQuery,
+} from '#api/request.ts';
+import { createLineStreamReader } from '#api/streams.ts';
+import { asRecord, isRecord, parseJson } from '#base/records.ts';
+
+const resources = tokenClient({ headers: JSON_BOTH_WAYS, alwaysAuthorize: true });
+
+/** An uploaded file. */
+export interface ResourceRecord {
+  id: string;
+  name?: string;
+  filename?: string;
+  description?: string;
+  meta?: {
+    name?: string;
+    /** Bytes. */
+    size?: number;
+    content_type?: string;
+    collection_name?: string;
+    [field: string]: unknown;
+  };
+  /** `content` is the text that was found in the file. */
+  data?: { content?: string; [field: string]: unknown } | null;
+  collection_name?: string;
+  error?: unknown;
+  /** Absent once the uploader's account is gone. */
+  user?: { name?: string; email?: string } | null;
+  /** Unix seconds. */
+  updated_at?: number;
+  [field: string]: unknown;
+}
+
+/** What an uploaded file is for; nothing for a chat's attachment. */
+export type UploadMetadata =
+  | { knowledge_id: string }
+  | { kind: 'wrongbook'; wrongbook_id: string }
+  | { kind: 'homework'; project_id?: string }
+  | { kind: 'moment_image' };
+
+/**
+ * Uploads a file and waits until the service has read it. `process` tells whether it shall; without
+ * it the service decides.
+ */
+export async function uploadFile(
+  token: string,
+  file: File,
+  metadata?: UploadMetadata | null,
+  process?: boolean | null,
+): Promise<ResourceRecord> {
+  const form = new FormData();
+  form.append('file', file);
+  if (metadata) form.append('metadata', JSON.stringify(metadata));
+  const target = withQuery(path`/resources/`, { process });
+  const record = await resources.post<ResourceRecord>(token, target, form, {
+    headers: ACCEPT_JSON,
+  });
+  if (isRecord(record)) await followProcessing(token, record);
+  return record;
+}
+
+async function followProcessing(token: string, record: ResourceRecord) {
+  const lines = createLineStreamReader((await getFileProcessStatus(token, record.id)).body);
+  for (let line = await lines.read(); !line.done; line = await lines.read()) {
+    console.debug('File processing status', line.value);
+    const frame = parseJson(line.value.replace(/^data: /, ''), undefined);
+    if (frame === undefined) continue;
+    record.error = asRecord(frame).error || record.error;
+    if (record.data) record.data = frame as ResourceRecord['data'];
+  }
+  const { error } = record;
+  if (error) throw new Error(typeof error === 'string' ? error : toErrorMessage(error));
+}
+
+async function getFileProcessStatus(token: string, fileId: string): Promise<Response> {
+  const target = withQuery(path`/resources/${fileId}/process/status`, { stream: true });
+  try {
+    const response = await send('GET', target, { headers: { ...ACCEPT_JSON, ...bearer(token) } });
+    if (response.ok) return response;
+    const fallback = `Failed to get file processing status (${response.status})`;
+    throw toErrorMessage(await readFailure(response), fallback);
+  } catch (failure) {
+    throw new Error(toErrorMessage(failure));
+  }
+}
+
+export const getFileById = (token: string, fileId: string) =>
+  resources.get<ResourceRecord>(token, path`/resources/${fileId}`);
+
+/** Replaces the text that was found in the file. */
+export const updateFileDataContentById = (token: string, fileId: string, content: string) =>
+  resources.post(token, path`/resources/${fileId}/data/content/update`, { content });
+
+export async function getFileContentById(token: string, fileId: string): Promise<ArrayBuffer> {
+  // The id as it was given decides: one that leads to another path gets no session.
+  const auth = getResourceContentAuth(`${PLATFORM_API_BASE}/resources/${fileId}/content`, token);
+  return resources.get<ArrayBuffer>('', path`/resources/${fileId}/content`, undefined, {
+    headers: { ...ACCEPT_JSON, ...auth.headers },
+    alwaysAuthorize: false,
+    credentials: auth.credentials,
+    read: (response) => response.arrayBuffer(),
+  });
+}
+
+export const deleteAllFiles = (token: string) => resources.remove(token, path`/resources/all`);

@@ -1,0 +1,23 @@
+import type { PromptMessage } from '#api/jobs.ts';
+import { path, readBlob, tokenClient, withQuery } from '#api/request.ts';
+
+const utilities = tokenClient({ alwaysAuthorize: true });
+const AS_FILE = { read: readBlob };
+
+/** The address of the picture that belongs to an e-mail address; null when there is none. */
+export const getGravatarUrl = (token: string, email: string): Promise<string | null> =>
+  utilities.get<string>(token, withQuery(path`/utilities/gravatar`, { email })).catch(() => null);
+
+export const formatCode = (token: string, code: string) =>
+  utilities.post<{ code?: string } | null>(token, path`/utilities/code/format`, { code });
+
+/** null when the service makes none: the caller then makes the PDF itself. */
+export const downloadChatAsPDF = (
+  token: string,
+  title: string,
+  messages: PromptMessage[],
+): Promise<Blob | null> =>
+  utilities.post<Blob>(token, path`/utilities/pdf`, { title, messages }, AS_FILE).catch(() => null);
+
+export const downloadDatabase = (token: string) =>
+  utilities.get<Blob>(token, path`/utilities/db/download`, undefined, AS_FILE);
