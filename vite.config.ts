@@ -4,6 +4,8 @@ import tailwindcss from '@tailwindcss/vite';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { findBrowser } from './tools/browser.ts';
+import { gallery } from './tools/gallery.ts';
+import { startup } from './tools/startup.ts';
 import { texts } from './tools/texts.ts';
 
 const servicePort = Number(process.env.TARNIS_SERVICE_PORT ?? 4180);
@@ -11,6 +13,8 @@ const servicePort = Number(process.env.TARNIS_SERVICE_PORT ?? 4180);
 export default defineConfig({
   plugins: [
     texts(),
+    gallery(),
+    startup(),
     tailwindcss(),
     sveltekit({
       appDir: '_tarnis',

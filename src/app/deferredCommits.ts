@@ -6,10 +6,10 @@ interface PendingCommit {
 const pending = new Map<string, PendingCommit>();
 
 /** A commit that fails, at once or later, tells about it itself; the others still run. */
-function run({ timer, commit }: PendingCommit) {
+async function run({ timer, commit }: PendingCommit) {
   clearTimeout(timer);
   try {
-    Promise.resolve(commit()).catch((error) => reportError(error));
+    await commit();
   } catch (error) {
     reportError(error);
   }
@@ -21,7 +21,7 @@ export function scheduleDeferredCommit(key: string, commit: () => unknown, delay
   const timer = setTimeout(() => {
     const entry = pending.get(key);
     pending.delete(key);
-    if (entry) run(entry);
+    if (entry) void run(entry);
   }, delay);
   pending.set(key, { timer, commit });
 }
@@ -33,10 +33,10 @@ export function cancelDeferredCommit(key: string): boolean {
 }
 
 /** Carries out everything that is pending, in the order in which it was scheduled. */
-export function flushDeferredCommits() {
+export async function flushDeferredCommits() {
   const entries = [...pending.values()];
   pending.clear();
-  entries.forEach(run);
+  await Promise.all(entries.map(run));
 }
 
 // Requests that a leaving page sends are kept alive by the request core.

@@ -1,0 +1,45 @@
+import { clearPageCache } from '#api/pageCache.ts';
+import { userSignOut } from '#api/session.ts';
+import { clearSessionToken } from '#api/sessionToken.ts';
+import { flushDeferredCommits } from '#app/deferredCommits.ts';
+import { getNativePlatform } from '#app/native/platform.ts';
+import { user } from '#app/stores.ts';
+import { sessionStore } from '#base/browserStorage.ts';
+
+const clearers = new Set<() => void>();
+
+/** State of one user, wherever it is kept, registers here how it is forgotten. Returns the way to withdraw. */
+export function onSessionEnd(clear: () => void): () => void {
+  clearers.add(clear);
+  return () => void clearers.delete(clear);
+}
+
+/** Forgets on this device what belongs to the session: whoever uses this tab next finds nothing of it. */
+export async function forgetSession() {
+  sessionStore.clear();
+  clearPageCache();
+  for (const clear of clearers) clear();
+  await clearSessionToken();
+}
+
+interface EndSessionOptions {
+  /** Signs out on this device even when the service can't be told. */
+  regardless?: boolean;
+}
+
+/**
+ * The one way out: ends the session on the service, forgets it here and leaves the page. When the
+ * service can't be told, that failure is thrown and the session goes on.
+ */
+export async function endSession({ regardless = false }: EndSessionOptions = {}) {
+  // What could still be undone is carried out while the session may do it.
+  await flushDeferredCommits();
+  const answer = await userSignOut().catch((failure) => {
+    if (!regardless) throw failure;
+  });
+  await forgetSession();
+  user.set(null);
+  // Inside the iOS shell a foreign page would have no way back.
+  const next = getNativePlatform() === 'ios' ? null : answer?.redirect_url;
+  location.assign(next || '/access');
+}
