@@ -19,5 +19,5 @@ export async function renderSafeMarkdown(markdown: string): Promise<string> {
     loadSanitizer(),
     import('#content/markdown.ts'),
   ]);
-  return sanitize(renderMarkdownHtml(markdown));
+  return sanitize(await renderMarkdownHtml(markdown));
 }
