@@ -1,0 +1,85 @@
+/** The one place that knows where a fenced code block begins and ends. */
+
+/** A line of up to three spaces and at least three backticks or tildes. */
+const FENCE_LINE = /^ {0,3}(`{3,}|~{3,})(.*)$/;
+
+interface OpenFence {
+  sign: string;
+  length: number;
+}
+
+function openingFence(line: string): OpenFence | null {
+  const match = FENCE_LINE.exec(line);
+  // "```js```" is code within a line.
+  if (!match || (match[1][0] === '`' && match[2].includes('`'))) return null;
+  return { sign: match[1][0], length: match[1].length };
+}
+
+function closes(line: string, fence: OpenFence) {
+  const match = FENCE_LINE.exec(line);
+  return Boolean(
+    match &&
+    match[1][0] === fence.sign &&
+    match[1].length >= fence.length &&
+    match[2].trim() === '',
+  );
+}
+
+/** For every line whether it belongs to a fenced block; the fence lines themselves do. */
+export function flagFencedLines(lines: string[]): boolean[] {
+  let fence: OpenFence | null = null;
+  return lines.map((line) => {
+    if (fence) {
+      if (closes(line, fence)) fence = null;
+      return true;
+    }
+    fence = openingFence(line);
+    return fence !== null;
+  });
+}
+
+/**
+ * The position after the fenced block that opens at `start` (the beginning of a line), or null when
+ * none opens there. An unclosed block reaches to the end of the text.
+ */
+export function fenceEnd(text: string, start: number): number | null {
+  const lineEnd = (from: number) => {
+    const at = text.indexOf('\n', from);
+    return at < 0 ? text.length : at;
+  };
+  // Most lines are no fence, and long ones need no closer look.
+  if (!/^ {0,3}(?:```|~~~)/.test(text.slice(start, start + 6))) return null;
+  let end = lineEnd(start);
+  const fence = openingFence(text.slice(start, end));
+  if (!fence) return null;
+  while (end < text.length) {
+    const from = end + 1;
+    end = lineEnd(from);
+    if (closes(text.slice(from, end), fence)) return Math.min(end + 1, text.length);
+  }
+  return text.length;
+}
+
+/** The end of the fenced block that holds the position, or null when it lies in none. */
+export function findFenceEnd(text: string, position: number): number | null {
+  let start = 0;
+  while (start < position) {
+    const end = fenceEnd(text, start);
+    if (end !== null && end > position) return end;
+    const next = end ?? text.indexOf('\n', start) + 1;
+    if (next <= start) return null;
+    start = next;
+  }
+  return null;
+}
+
+/** Changes the prose of a text and leaves its code, as `code` finds it, alone. */
+export function mapProse(text: string, code: RegExp, change: (prose: string) => string): string {
+  let result = '';
+  let from = 0;
+  for (const match of text.matchAll(code)) {
+    result += change(text.slice(from, match.index)) + match[0];
+    from = match.index + match[0].length;
+  }
+  return result + change(text.slice(from));
+}

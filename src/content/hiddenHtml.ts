@@ -1,0 +1,62 @@
+import { decodeMarkdownEntities } from '#content/htmlText.ts';
+
+/** Elements whose content nobody is meant to read: scripts, styles, players, a model's thoughts. */
+const HIDDEN = [
+  'script|style|template|noscript|iframe|object|svg|canvas|head|think|thinking',
+  'audio|video',
+].join('|');
+const BARE = 'embed|source|meta|link|base|param';
+
+function hide(text: string, elements: string, tags: string, replacement: string): string {
+  const steps = [
+    /<!--[\s\S]*?-->/g,
+    new RegExp(`<(${elements})\\b[^>]*>[\\s\\S]*?</\\1\\s*>`, 'gi'),
+    new RegExp(`<(?:${elements})\\b(?![^>]*/>)[^>]*>[\\s\\S]*$`, 'i'),
+    new RegExp(`</?(?:${tags})\\b[^>]*>`, 'gi'),
+  ];
+  // What is left may form a new element around the gap.
+  for (let pass = 0; pass < 6 && text.includes('<'); pass++) {
+    const next = steps.reduce((rest, step) => rest.replace(step, replacement), text);
+    if (next === text) break;
+    text = next;
+  }
+  return text;
+}
+
+/** For text that becomes one plain line: details blocks are hidden as well, players keep their text. */
+export function blankHiddenHtml(text: string): string {
+  const elements = `${HIDDEN.replace('|audio|video', '')}|details`;
+  return hide(text, elements, `${elements}|${BARE}`, ' ');
+}
+
+/** The text without hidden elements; encoded tags are found as well. */
+export function stripMarkdownHiddenHtml(text: string | null | undefined): string {
+  return hide(decodeMarkdownEntities(text), HIDDEN, `${HIDDEN}|${BARE}`, '');
+}
+
+const BLOCK_TAGS = new RegExp(
+  '</?(?:address|article|aside|blockquote|caption|dd|details|div|dl|dt|fieldset|figcaption|figure|' +
+    'footer|form|h[1-6]|header|main|nav|ol|p|pre|section|summary|table|tbody|tfoot|thead|ul)\\b[^>]*>',
+  'gi',
+);
+
+/** What a reader would see of the HTML, as plain text with line breaks. */
+export function extractMarkdownHtmlText(html: string | null | undefined): string {
+  const text = stripMarkdownHiddenHtml(html)
+    .replace(/<img\b[^>]*>/gi, (tag) => {
+      const alt = /\salt\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s>]+))/i.exec(tag);
+      return alt?.[1] ?? alt?.[2] ?? alt?.[3] ?? '';
+    })
+    .replace(/<br\b[^>]*>/gi, '\n')
+    .replace(/<li\b[^>]*>/gi, '\n• ')
+    .replace(/<\/(?:li|tr)\s*>/gi, '\n')
+    .replace(/<\/t[dh]\s*>/gi, '\t')
+    .replace(BLOCK_TAGS, '\n')
+    .replace(/<\/?[a-z][^>]*>/gi, '');
+  return decodeMarkdownEntities(text)
+    .replace(/\r\n?/g, '\n')
+    .replace(/\u00a0/g, ' ')
+    .replace(/[ \t]*\n[ \t]*/g, '\n')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim();
+}

@@ -1,0 +1,60 @@
+import { Marked, type MarkedExtension, type Token, type Tokens } from 'marked';
+import { escapeHtml, escapeHtmlAttribute } from '#content/htmlText.ts';
+import { lexBlocks } from '#content/lexBlocks.ts';
+import { markdownExtensions, type MarkdownMathToken } from '#content/markdownExtensions.ts';
+import { normalizeMathTokenText } from '#content/mathSpans.ts';
+import { renderMathHtml } from '#content/mathRenderer.ts';
+import { sanitizeMarkdownImageUrl, sanitizeMarkdownLinkUrl } from '#content/webUrl.ts';
+
+const titleAttribute = (title?: string | null) =>
+  title ? ` title="${escapeHtmlAttribute(title)}"` : '';
+
+function renderMath(token: Tokens.Generic) {
+  const { text, displayMode } = token as MarkdownMathToken;
+  return renderMathHtml(normalizeMathTokenText(text), displayMode);
+}
+
+/** How the text reads, and how it becomes an HTML string. */
+export const tarnisMarkdownOptions: MarkedExtension = {
+  breaks: true,
+  gfm: true,
+  silent: true,
+  renderer: {
+    code({ text, lang }) {
+      const language = (lang ?? '')
+        .trim()
+        .replace(/^language-/i, '')
+        .split(/\s/)[0]
+        .toLowerCase();
+      const isName = /^[a-z0-9][a-z0-9_+.-]*$/.test(language);
+      const attribute = isName ? ` class="language-${escapeHtmlAttribute(language)}"` : '';
+      return `<pre><code${attribute}>${escapeHtml(text)}</code></pre>`;
+    },
+    link({ href, title, tokens }) {
+      const content = this.parser.parseInline(tokens);
+      const url = sanitizeMarkdownLinkUrl(href);
+      return url
+        ? `<a href="${escapeHtmlAttribute(url)}"${titleAttribute(title)} ` +
+            `target="_blank" rel="nofollow noopener noreferrer">${content}</a>`
+        : content;
+    },
+    image({ href, title, text }) {
+      const url = sanitizeMarkdownImageUrl(href);
+      return url
+        ? `<img src="${escapeHtmlAttribute(url)}" alt="${escapeHtmlAttribute(text)}"${titleAttribute(title)}>`
+        : escapeHtml(text || href);
+    },
+  },
+  // The lexer tries what was registered last first.
+  extensions: markdownExtensions.toReversed().map((extension) => ({
+    ...extension,
+    ...(extension.name.endsWith('Katex') && { renderer: renderMath }),
+  })),
+};
+
+/** The one reader of Markdown in the client. */
+export const markdownLexer = new Marked(tarnisMarkdownOptions);
+
+export function getMarkdownTokens(content: string | null | undefined): Token[] {
+  return lexBlocks(content ?? '', markdownLexer.defaults);
+}

@@ -1,0 +1,325 @@
+import { fenceEnd } from '#content/codeFences.ts';
+import { clampPosition } from '#content/detailsBlocks.ts';
+import { decodeMarkdownEntities } from '#content/htmlText.ts';
+
+/**
+ * Where formulas begin and end in running text. Models write them in several notations, people write
+ * prices with the same sign, so every candidate must also look like mathematics.
+ */
+export interface MathSpan {
+  raw: string;
+  text: string;
+}
+
+const ENVIRONMENTS =
+  'equation equation* displaymath math align align* flalign flalign* multline multline* gather ' +
+  'gather* aligned alignedat gathered split cases dcases rcases CD alignat alignat* array matrix ' +
+  'pmatrix bmatrix Bmatrix vmatrix Vmatrix smallmatrix';
+const ENVIRONMENT_NAMES = ENVIRONMENTS.split(' ')
+  .map((name) => name.replace('*', '\\*'))
+  .join('|');
+
+const COMMANDS = new Set(
+  (
+    'approx arg binom cdot cos cosh cot csc dbinom det dfrac div equiv exp frac gcd ge geq iint iiint ' +
+    'in inf infty int le leftarrow leq lim liminf limsup ln log max min mp nabla neq notin oint ' +
+    'partial pm prod rightarrow sec sin sinh sqrt sum sup tan tanh tbinom tfrac times to'
+  ).split(' '),
+);
+const FUNCTION_WORDS = new Set(
+  'arg cos cot csc det dx dy dz exp gcd inf lim ln log max min mod sec sin sup tan'.split(' '),
+);
+
+const BOUNDARY =
+  /[\s。，、､;；„“‘’“”（）「」『』［］《》【】‹›«»…⋯：？！～⇒!-/:-@[-`{-~\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u;
+/**
+ * Stands for a "|" inside a formula while the table around it is read: a sign from the private area,
+ * which no author writes.
+ */
+export const HIDDEN_PIPE = '\uE07C';
+const MATH_SIGN = /[=+\-*/^_{}()[\]<>|\uE07C≤≥±×÷∑√∫∞→←↔∈∉∂∇]/;
+const FUNCTION_START = /^(?:sin|cos|tan|log|ln|lim|max|min|exp|sqrt|det|gcd)(?:\s|$)/i;
+const CJK = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u;
+
+const CLOSING_CANDIDATES = 256;
+const PROSE_LINE_LIMIT = 8000;
+
+export function isBoundary(character: string): boolean {
+  return BOUNDARY.test(character);
+}
+
+/** Whether an odd number of backslashes stands right before the position. */
+function isEscaped(source: string, index: number) {
+  let first = index;
+  while (source[first - 1] === '\\') first -= 1;
+  return (index - first) % 2 === 1;
+}
+
+function findUnescaped(source: string, closing: string, from: number) {
+  let at = source.indexOf(closing, from);
+  while (at >= 0 && isEscaped(source, at)) at = source.indexOf(closing, at + 1);
+  return at;
+}
+
+function isPlausibleMath(content: string, lineBreaks: boolean) {
+  const text = decodeMarkdownEntities(content).trim();
+  if (!text || (!lineBreaks && /[\r\n]/.test(text))) return false;
+  return (
+    /\\./.test(text) ||
+    MATH_SIGN.test(text) ||
+    FUNCTION_START.test(text) ||
+    /^[a-zA-Z](?:\s+[a-zA-Z])+$/.test(text) ||
+    /^[\p{L}\p{N}.,'′]+$/u.test(text)
+  );
+}
+
+const AMOUNT = String.raw`[+-]?(?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d+)?`;
+const AMOUNT_AND_SIGN = new RegExp(`^${AMOUNT}\\s*[-–—+/|]$`);
+
+/** "$5-$10", or "$5/month and $10": the second dollar opens another price. */
+function isPrice(content: string, rest: string) {
+  if (!/^\s*\d/.test(rest)) return false;
+  const text = decodeMarkdownEntities(content);
+  return AMOUNT_AND_SIGN.test(text.trim()) || (/^\d/.test(text) && /\s$/.test(text));
+}
+
+/** `$…$` at the start of the source. */
+export function mathDollarSpan(source: string, previous: string): MathSpan | null {
+  if (source[0] !== '$' || source[1] === '$' || previous === '$') return null;
+  let end = 0;
+  for (let candidate = 0; candidate < CLOSING_CANDIDATES; candidate++) {
+    end = source.indexOf('$', end + 1);
+    if (end < 0) return null;
+    if (isEscaped(source, end)) continue;
+    const content = source.slice(1, end);
+    const closes =
+      source[end + 1] !== '$' &&
+      isPlausibleMath(content, false) &&
+      !isPrice(content, source.slice(end + 1, end + 20));
+    // An unescaped dollar that does not close leaves none behind it that could.
+    return closes ? { raw: source.slice(0, end + 1), text: content } : null;
+  }
+  return null;
+}
+
+/** `$$…$$` at the start of the source. */
+export function mathDoubleDollarSpan(source: string): MathSpan | null {
+  if (!source.startsWith('$$')) return null;
+  let end = 0;
+  for (let candidate = 0; candidate < CLOSING_CANDIDATES; candidate++) {
+    end = source.indexOf('$$', end + 2);
+    if (end < 0) return null;
+    const content = source.slice(2, end);
+    if (!isEscaped(source, end) && isPlausibleMath(content, true))
+      return { raw: source.slice(0, end + 2), text: content };
+  }
+  return null;
+}
+
+/** `\ce{…}` and `\pu{…}`, whose braces must balance. The command stays: it makes the text chemistry. */
+export function chemistrySpan(source: string): MathSpan | null {
+  if (!source.startsWith('\\ce{') && !source.startsWith('\\pu{')) return null;
+  for (let at = 4, depth = 1; at < source.length; at++) {
+    if (source[at] === '\\') at += 1;
+    else if (source[at] === '{') depth += 1;
+    else if (source[at] === '}' && --depth === 0) {
+      const raw = source.slice(0, at + 1);
+      return { raw, text: raw };
+    }
+  }
+  return null;
+}
+
+const ENVIRONMENT_START = new RegExp(`^\\\\begin\\{(${ENVIRONMENT_NAMES})\\}`);
+const WHOLE_ENVIRONMENT = new RegExp(
+  `^\\\\begin\\{(${ENVIRONMENT_NAMES})\\}([\\s\\S]*)\\\\end\\{\\1\\}$`,
+);
+
+function bracketsAt(source: string): { opening: string; closing: string } | null {
+  if (source[0] !== '\\') return null;
+  if (source[1] === '(') return { opening: '\\(', closing: '\\)' };
+  if (source[1] === '[') return { opening: '\\[', closing: '\\]' };
+  const name = ENVIRONMENT_START.exec(source)?.[1];
+  return name ? { opening: `\\begin{${name}}`, closing: `\\end{${name}}` } : null;
+}
+
+/** `\(…\)`, `\[…\]` and environments. As a block, the delimiters stand on lines of their own. */
+export function mathBracketSpan(source: string, block: boolean): MathSpan | null {
+  const brackets = bracketsAt(source);
+  if (!brackets) return null;
+  const { opening, closing } = brackets;
+  const display = opening !== '\\(';
+  const startsOnNewLine = source[opening.length] === '\n';
+  if (block ? !display || !startsOnNewLine : display && startsOnNewLine) return null;
+
+  let end = findUnescaped(source, closing, opening.length + 1);
+  while (block && end >= 0 && (source[end - 1] !== '\n' || end < opening.length + 3))
+    end = findUnescaped(source, closing, end + 1);
+  if (end < 0) return null;
+
+  const raw = source.slice(0, end + closing.length);
+  const content = source.slice(opening.length, end);
+  if (!content.trim()) return null;
+  return { raw, text: opening.startsWith('\\begin') ? raw : content };
+}
+
+function isBalanced(text: string) {
+  const open: string[] = [];
+  const partners: Record<string, string> = { ')': '(', ']': '[', '}': '{' };
+  for (let at = 0; at < text.length; at++) {
+    const sign = text[at];
+    if (sign === '\\') at += 1;
+    else if ('([{'.includes(sign)) open.push(sign);
+    else if (partners[sign] && open.pop() !== partners[sign]) return false;
+  }
+  return open.length === 0;
+}
+
+function hasKnownCommand(text: string) {
+  for (const match of text.matchAll(/\\([a-zA-Z]+)/g))
+    if (COMMANDS.has(match[1]) && !isEscaped(text, match.index)) return true;
+  return false;
+}
+
+function readsAsProse(text: string) {
+  const words = text.replace(/\\[a-zA-Z]+/g, ' ').match(/[a-zA-Z]+/g) ?? [];
+  return (
+    CJK.test(text) ||
+    words.some(
+      (word) =>
+        word.length > 1 && !FUNCTION_WORDS.has(word.toLowerCase()) && !/^[A-Z]{2}$/.test(word),
+    )
+  );
+}
+
+/** A whole line of bare TeX, such as `\frac{1}{2} + x.`; the full stop stays text. */
+export function matchProseMathLine(source: string): MathSpan | null {
+  const lineEnd = source.search(/[\r\n]/);
+  const line = lineEnd < 0 ? source : source.slice(0, lineEnd);
+  if (!line.includes('\\')) return null;
+  const raw = line.trimEnd().replace(/\s*[.,，。;；！？!?：:、]+$/, '');
+  if (raw.length > PROSE_LINE_LIMIT * 2) return null;
+  const text = decodeMarkdownEntities(raw).trim();
+  const isMath =
+    text.length > 0 &&
+    text.length <= PROSE_LINE_LIMIT &&
+    !/[`$]|\\\(|\\\[|\\begin\{|\\ce\{|\\pu\{|<\/?[a-zA-Z][^]*>/.test(text) &&
+    hasKnownCommand(text) &&
+    isBalanced(text) &&
+    !readsAsProse(text);
+  return isMath ? { raw, text } : null;
+}
+
+/** Environments that the renderer lacks become their nearest kin. */
+export function normalizeMathTokenText(text: string): string {
+  const decoded = decodeMarkdownEntities(text);
+  const [, name, body] = WHOLE_ENVIRONMENT.exec(decoded.trim()) ?? [];
+  if (name === 'displaymath' || name === 'math') return body;
+  const kin = name?.replace('flalign', 'align').replace('multline', 'gather');
+  return kin && kin !== name ? `\\begin{${kin}}${body}\\end{${kin}}` : decoded;
+}
+
+const INLINE_OPENING = /\$|\\pu\{|\\ce\{|\\\(/g;
+const BLOCK_OPENING = new RegExp(`\\$\\$|\\\\\\[|\\\\begin\\{(?:${ENVIRONMENT_NAMES})\\}`, 'g');
+
+function proseMathStart(source: string) {
+  if (!source.includes('\\')) return -1;
+  for (let start = 0; start < source.length;) {
+    const lineEnd = source.indexOf('\n', start);
+    const end = lineEnd < 0 ? source.length : lineEnd;
+    const line = source.slice(start, end);
+    const indent = /^[ \t]*/.exec(line)![0].length;
+    if (matchProseMathLine(line.slice(indent))) return start + indent;
+    start = end + 1;
+  }
+  return -1;
+}
+
+/** The earliest place where a formula may begin, so that the lexer stops its plain text there. */
+export function findMarkdownMathStart(source: string, block: boolean): number | undefined {
+  if (!source.includes('$') && !source.includes('\\')) return undefined;
+  // A paragraph never reaches past a blank line, so nothing behind it matters.
+  const blankLine = block ? source.indexOf('\n\n') : -1;
+  const limit = blankLine < 0 ? source.length : blankLine;
+  const proseStart = block ? -1 : proseMathStart(source);
+
+  const opening = block ? BLOCK_OPENING : INLINE_OPENING;
+  opening.lastIndex = 0;
+  for (let match = opening.exec(source); match; match = opening.exec(source)) {
+    const at = match.index;
+    if (at >= limit || (proseStart >= 0 && proseStart < at)) break;
+    const mayBegin = at === 0 || (!isEscaped(source, at) && isBoundary(source[at - 1]));
+    if (mayBegin && mathSpanAt(source.slice(at), block, source[at - 1] ?? '')) return at;
+    opening.lastIndex = at + match[0].length;
+  }
+  return proseStart >= 0 ? proseStart : undefined;
+}
+
+/** The formula that begins the source, whatever its notation; bare lines are a matter of their own. */
+export function mathSpanAt(source: string, block: boolean, previous: string): MathSpan | null {
+  if (source.startsWith('$$')) return mathDoubleDollarSpan(source);
+  if (!block) {
+    const inline = mathDollarSpan(source, previous) ?? chemistrySpan(source);
+    if (inline) return inline;
+  }
+  return mathBracketSpan(source, block);
+}
+
+/** The end of the code span or formula that opens at the position, else null. */
+function spanEnd(text: string, at: number): { end: number; math: boolean } | null {
+  if (text[at] === '`') {
+    const run = /^`+/.exec(text.slice(at))![0];
+    const closing = new RegExp(`(?<!\`)${run}(?!\`)`, 'g');
+    closing.lastIndex = at + run.length;
+    const match = closing.exec(text);
+    return { end: match ? closing.lastIndex : at + run.length, math: false };
+  }
+  if (isEscaped(text, at)) return null;
+  const source = text.slice(at);
+  const brackets = bracketsAt(source);
+  if (brackets) {
+    const end = findUnescaped(text, brackets.closing, at + brackets.opening.length);
+    return end < 0 ? null : { end: end + brackets.closing.length, math: true };
+  }
+  const span = mathSpanAt(source, false, text[at - 1] ?? '');
+  return span && { end: at + span.raw.length, math: true };
+}
+
+/** The first line from `lineStart` on that opens no fenced block. */
+function afterFences(text: string, lineStart: number) {
+  for (let end = fenceEnd(text, lineStart); end !== null; end = fenceEnd(text, lineStart)) {
+    if (end >= text.length) return end;
+    lineStart = end;
+  }
+  return lineStart;
+}
+
+/** Every formula of a text as [start, end), code left out. */
+export function* scanMath(text: string, until = text.length): Generator<[number, number]> {
+  const sign = /[`$\\\n]/g;
+  let at = afterFences(text, 0);
+  while (at <= until) {
+    sign.lastIndex = at;
+    const match = sign.exec(text);
+    if (!match || match.index > until) return;
+    at = match.index;
+    if (match[0] === '\n') {
+      at = afterFences(text, at + 1);
+      continue;
+    }
+    const span = spanEnd(text, at);
+    if (span?.math) yield [at, span.end];
+    at = span?.end ?? at + (match[0] === '$' && text[at + 1] === '$' ? 2 : 1);
+  }
+}
+
+/** The end of the formula that holds the position, or null when it lies in none. Code holds none. */
+export function findMarkdownMathEnd(
+  text: string | null | undefined,
+  position: number,
+): number | null {
+  const source = text ?? '';
+  const at = clampPosition(source, position);
+  for (const [, end] of scanMath(source, at)) if (end > at) return end;
+  return null;
+}

@@ -1,0 +1,102 @@
+import { decodeMarkdownEntities } from '#content/htmlText.ts';
+
+const SYMBOLS: Record<string, string> = {
+  alpha: 'α',
+  beta: 'β',
+  gamma: 'γ',
+  delta: 'δ',
+  Delta: 'Δ',
+  epsilon: 'ε',
+  theta: 'θ',
+  lambda: 'λ',
+  mu: 'μ',
+  pi: 'π',
+  Sigma: 'Σ',
+  sigma: 'σ',
+  phi: 'φ',
+  Phi: 'Φ',
+  psi: 'ψ',
+  omega: 'ω',
+  Omega: 'Ω',
+  infty: '∞',
+  cdot: '·',
+  times: '×',
+  div: '÷',
+  pm: '±',
+  mp: '∓',
+  le: '≤',
+  leq: '≤',
+  ge: '≥',
+  geq: '≥',
+  neq: '≠',
+  approx: '≈',
+  equiv: '≡',
+  to: '→',
+  rightarrow: '→',
+  leftarrow: '←',
+  Rightarrow: '⇒',
+  therefore: '∴',
+  forall: '∀',
+  in: '∈',
+  notin: '∉',
+  partial: '∂',
+  nabla: '∇',
+  sum: '∑',
+  prod: '∏',
+  int: '∫',
+};
+
+const WRAPPERS = [
+  [/^\$\$([\s\S]*)\$\$$/, 4],
+  [/^\$([\s\S]*)\$$/, 2],
+  [/^\\\[([\s\S]*)\\\]$/, 4],
+  [/^\\\(([\s\S]*)\\\)$/, 4],
+] as const;
+
+const FRACTION = /\\(?:frac|dfrac|tfrac)\s*\\?\{([^{}]*)\}\s*\{([^{}]*)\}/g;
+const ROOT = /\\sqrt\s*(?:\[([^\]]*)\])?\s*\{([^{}]*)\}/g;
+
+function writeFractions(text: string) {
+  for (let pass = 0; pass < 6; pass++) {
+    const next = text.replace(
+      FRACTION,
+      (_, above: string, below: string) =>
+        `(${normalizeMarkdownMathText(above)})/(${normalizeMarkdownMathText(below)})`,
+    );
+    if (next === text) break;
+    text = next;
+  }
+  return text;
+}
+
+/** A formula as one readable line, for titles, previews and files that show no formulas. */
+export function normalizeMarkdownMathText(tex: string | null | undefined): string {
+  let text = decodeMarkdownEntities(tex).trim();
+  for (const [wrapper, least] of WRAPPERS)
+    if (text.length >= least) text = text.replace(wrapper, (_, inside: string) => inside);
+
+  text = text.replace(
+    /\\begin\{([a-zA-Z*]+)\}([\s\S]*?)\\end\{\1\}/g,
+    (_, _name, body: string) => body,
+  );
+  return writeFractions(text)
+    .replace(ROOT, (_, index: string | undefined, inside: string) => {
+      const radicand = normalizeMarkdownMathText(inside);
+      return index ? `root[${normalizeMarkdownMathText(index)}](${radicand})` : `√(${radicand})`;
+    })
+    .replace(
+      /\\(?:text|mathrm|mathbf|mathit|mathbb|mathcal|operatorname|ce|pu)\s*\{([^{}]*)\}/g,
+      (_, inside: string) => inside,
+    )
+    .replace(/\\(?:displaystyle|scriptstyle|textstyle|qquad|quad)/g, '')
+    .replace(/\\(?:left|right)(?![a-zA-Z])/g, '')
+    .replace(/\\\\/g, ' ')
+    .replace(/\\([{}%_#&])/g, '$1')
+    .replace(/\\([a-zA-Z]+)/g, (_, name: string) =>
+      Object.hasOwn(SYMBOLS, name) ? SYMBOLS[name] : name,
+    )
+    .replace(/\s+/g, ' ')
+    .replace(/\( /g, '(')
+    .replace(/ \)/g, ')')
+    .trim();
+}
