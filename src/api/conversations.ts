@@ -1,6 +1,7 @@
 import { JSON_BOTH_WAYS, path, tokenClient, withQuery } from '#api/request.ts';
 import { chatTimeBucket } from '#base/dateText.ts';
 import type { UnknownRecord } from '#base/records.ts';
+import type { ChatRecord } from '#chat/types.ts';
 
 const conversations = tokenClient({ headers: JSON_BOTH_WAYS });
 const ALWAYS = { alwaysAuthorize: true };
@@ -16,11 +17,11 @@ export interface ChatListItem {
   /** The heading it stands under, in English: the view translates it. */
   time_range?: string;
 }
-/** A chat with its contents, which `#chat` reads and writes. */
+/** A chat with its contents. */
 export interface ConversationRow {
   id: string;
   title?: string;
-  chat: UnknownRecord;
+  chat: ChatRecord;
   folder_id?: string | null;
   pinned?: boolean;
   archived?: boolean;
@@ -60,7 +61,7 @@ function shapeList(answer: unknown): ChatListItem[] {
     .map((row) => ({ ...row, time_range: chatTimeBucket(row.updated_at) }));
 }
 
-export const createNewChat = (token: string, chat: object, folderId?: string | null) =>
+export const createNewChat = (token: string, chat: ChatRecord, folderId?: string | null) =>
   conversations.post<ConversationRow>(
     token,
     path`/conversations/new`,
@@ -145,7 +146,7 @@ export const toggleChatPinnedStatusById = (token: string, chatId: string) =>
   conversations.post(token, path`/conversations/${chatId}/pin`);
 
 /** Fields that are left out keep their stored values. */
-export const updateChatById = (token: string, chatId: string, chat: object) =>
+export const updateChatById = (token: string, chatId: string, chat: Partial<ChatRecord>) =>
   conversations.post<ConversationRow>(token, path`/conversations/${chatId}`, { chat });
 
 export const deleteChatById = (token: string, chatId: string) =>

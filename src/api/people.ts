@@ -2,6 +2,7 @@ import { toErrorMessage } from '#api/errorText.ts';
 import type { Captcha, PhoneBinding, SentCode } from '#api/identity.ts';
 import { path, tokenClient, withQuery } from '#api/request.ts';
 import type { AccountUser } from '#api/session.ts';
+import type { UserSettings } from '#app/stores.ts';
 import { localStore } from '#base/browserStorage.ts';
 import type { UnknownRecord } from '#base/records.ts';
 
@@ -80,9 +81,9 @@ export interface DeletionPreflight {
 }
 
 export const getUserSettings = (token: string) =>
-  people.get<{ ui?: UnknownRecord } | null>(token, path`/people/user/settings`);
+  people.get<{ ui?: UserSettings } | null>(token, path`/people/user/settings`);
 
-export const updateUserSettings = (token: string, settings: { ui: object }) =>
+export const updateUserSettings = (token: string, settings: { ui: UserSettings }) =>
   people.post(token, path`/people/user/settings/update`, settings);
 
 export const updateUserInfo = (token: string, fields: object) =>

@@ -1,0 +1,90 @@
+import type { Socket } from 'socket.io-client';
+import { get } from 'svelte/store';
+import { API_ORIGIN, REALTIME_PATH } from '#api/origin.ts';
+import { getBackendRelease } from '#api/session.ts';
+import { readSessionToken } from '#api/sessionToken.ts';
+import { debugLog } from '#app/consoleGate.ts';
+import { handleConversationEvent } from '#app/conversationEvents.ts';
+import { realtimeOnline, socket, socketConnected, TARNIS_VERSION, user } from '#app/stores.ts';
+import { runWhenIdle } from '#base/idle.ts';
+
+const HEARTBEAT = 30_000;
+const SHORTEST_PAUSE = 1000;
+const LONGEST_PAUSE = 5000;
+
+/** A page opens one connection, which lives until the page is left. */
+let attempted = false;
+
+/** Connects when the browser has time for it. Call it whenever a user and a configuration are there. */
+export function scheduleRealtimeConnect(websocketOnly: boolean) {
+  if (attempted || !readSessionToken()) return;
+  attempted = true;
+  runWhenIdle(() => void connectRealtime(websocketOnly).catch(() => (attempted = false)), 1000);
+}
+
+const sessionTicket = () => ({ session_ticket: readSessionToken() });
+
+async function connectRealtime(websocketOnly: boolean) {
+  const { io } = await import('socket.io-client');
+  const connection = io(API_ORIGIN, {
+    path: REALTIME_PATH,
+    transports: websocketOnly ? ['websocket'] : ['polling', 'websocket'],
+    reconnectionDelay: SHORTEST_PAUSE,
+    reconnectionDelayMax: LONGEST_PAUSE,
+    randomizationFactor: 0.5,
+    // Asked at every handshake, since a later sign-in has another ticket.
+    auth: (answer) => answer(sessionTicket()),
+  });
+  let heartbeat: ReturnType<typeof setInterval> | undefined;
+
+  connection.on('connect', () => {
+    debugLog('connected', connection.id);
+    setOnline(true);
+    announceSession();
+    clearInterval(heartbeat);
+    heartbeat = setInterval(() => connection.emit('tarnis:presence', {}), HEARTBEAT);
+    void noteRelease();
+  });
+  connection.on('disconnect', (reason, details) => {
+    debugLog(`Socket disconnected due to ${reason}`, details ?? '');
+    clearInterval(heartbeat);
+    setOnline(false);
+    if (reason === 'io server disconnect') comeBack(connection);
+  });
+  connection.on('connect_error', (error) => {
+    debugLog('connect_error', error);
+    if (!connection.active) comeBack(connection);
+  });
+  connection.on('tarnis:conversation', (event) => {
+    if (get(user)) void handleConversationEvent(event);
+  });
+  socket.set(connection);
+}
+
+function setOnline(online: boolean) {
+  socketConnected.set(online);
+  realtimeOnline.set(online);
+}
+
+/** Tells the service who is on the connection: after every connect, and after a sign-in. */
+export function announceSession() {
+  if (readSessionToken()) get(socket)?.emit('tarnis:session', { auth: sessionTicket() });
+  else console.warn('No Tarnis session found; realtime activation was skipped');
+}
+
+/** Where the service itself closed or refused the connection, the socket does not try again. */
+function comeBack(connection: Socket) {
+  setTimeout(() => {
+    if (get(socket) === connection && readSessionToken()) connection.connect();
+  }, LONGEST_PAUSE);
+}
+
+async function noteRelease() {
+  const release = await getBackendRelease(readSessionToken()).catch((error) =>
+    debugLog('Unable to check backend version after socket connect:', error),
+  );
+  if (!release?.version) return;
+  const previousVersion = get(TARNIS_VERSION);
+  TARNIS_VERSION.set(release.version);
+  debugLog('Backend release', { previousVersion, version: release.version });
+}
