@@ -2,10 +2,8 @@
  * The linter's rule for who may import whom: only what stands below, in this order.
  * What is needed from above is loaded with `import()` when it is wanted.
  */
-const SUBJECTS = [
-  ...['account', 'content', 'chat', 'composer', 'library', 'models', 'knowledge', 'wrongbook'],
-  ...['assessment', 'school', 'classroom', 'community', 'settings', 'admin'],
-];
+const SUBJECTS =
+  'account|content|chat|composer|library|models|knowledge|wrongbook|assessment|school|classroom|community|settings|admin';
 
 const LAYERS = [
   /^base\//,
@@ -14,7 +12,7 @@ const LAYERS = [
   /^app\/(?!layouts\/)/,
   /^locales\//,
   /^components\//,
-  new RegExp(`^(${SUBJECTS.join('|')})/`),
+  new RegExp(`^(${SUBJECTS})/`),
   /^(app\/layouts|gallery)\//,
   /^routes\//,
 ];
@@ -24,7 +22,7 @@ const layerOf = (path) => LAYERS.findIndex((layer) => layer.test(path));
 const layers = {
   create(context) {
     const file = context.filename.replaceAll('\\', '/').split('/src/')[1];
-    if (!file || /\.test\.ts$/.test(file)) return {};
+    if (!file || file.endsWith('.test.ts')) return {};
     const own = layerOf(file);
     const check = (node) => {
       const target = node.source?.value;
