@@ -8,18 +8,27 @@ import { HTTPException } from 'hono/http-exception';
 import { Answers } from './answers/answers.ts';
 import { assistants } from './areas/assistants.ts';
 import { control } from './areas/control.ts';
+import { cloud } from './areas/cloud.ts';
+import { collections } from './areas/collections.ts';
 import { conversations } from './areas/conversations.ts';
+import { education } from './areas/education.ts';
 import { identity } from './areas/identity.ts';
 import { runtime } from './areas/inference.ts';
 import { jobs } from './areas/jobs.ts';
+import { me } from './areas/me.ts';
+import { engagement, learningNotices, notifications } from './areas/notifications.ts';
 import { people } from './areas/people.ts';
 import { phoneAuth } from './areas/phoneAuth.ts';
+import { resources } from './areas/resources.ts';
 import { runtimeSettings } from './areas/runtimeSettings.ts';
 import { system } from './areas/system.ts';
+import { utilities } from './areas/utilities.ts';
 import { Codes } from './base/codes.ts';
+import { Contents } from './base/contents.ts';
 import { speaksChinese, type Visit } from './base/http.ts';
 import { identify } from './base/sessions.ts';
 import { Store } from './base/store.ts';
+import { Vault } from './base/vault.ts';
 import { client } from './client.ts';
 import type { Options, Platform } from './platform.ts';
 import { Realtime } from './realtime.ts';
@@ -39,13 +48,15 @@ export async function createService(given: Partial<Options> = {}) {
   if (options.data) mkdirSync(options.data, { recursive: true });
 
   const store = new Store(options.data && join(options.data, 'tarnis.db'));
-  const collections = openCollections(store);
+  const records = openCollections(store);
   const platform = {
     options,
     store,
-    ...collections,
-    settings: new Settings(collections.settingGroups),
+    ...records,
+    settings: new Settings(records.settingGroups),
     codes: new Codes(options.announce),
+    vault: new Vault(options.data),
+    contents: new Contents(store),
   } as Platform;
 
   const app = routes(platform);
@@ -78,15 +89,24 @@ function routes(platform: Platform) {
   app.use('/tarnis/*', identify(platform));
   app.route('/tarnis/system/v1', system(platform));
   app.route('/tarnis/inference/runtime', runtime(platform));
+  app.route('/tarnis/inference/cloud', cloud(platform));
 
   const api = app.basePath('/tarnis/platform/v2');
   api.route('/identity', identity(platform));
   api.route('/phone-auth', phoneAuth(platform));
+  api.route('/people/me', me(platform));
   api.route('/people', people(platform));
   api.route('/conversations', conversations(platform));
+  api.route('/collections', collections(platform));
   api.route('/jobs', jobs(platform));
   api.route('/assistants', assistants(platform));
+  api.route('/resources', resources(platform));
   api.route('/runtime-settings', runtimeSettings(platform));
+  api.route('/learning/notifications', learningNotices(platform));
+  api.route('/learning', education(platform));
+  api.route('/engagement', engagement(platform));
+  api.route('/notifications', notifications(platform));
+  api.route('/utilities', utilities(platform));
 
   if (platform.options.control) app.route('/tarnis/control', control(platform));
 

@@ -1,6 +1,8 @@
 import type { Answers } from './answers/answers.ts';
 import type { Codes } from './base/codes.ts';
+import type { Contents } from './base/contents.ts';
 import type { Store } from './base/store.ts';
+import type { Vault } from './base/vault.ts';
 import type { Realtime } from './realtime.ts';
 import type { Collections } from './records.ts';
 import type { Settings } from './settings.ts';
@@ -25,6 +27,8 @@ export interface Platform extends Collections {
   store: Store;
   settings: Settings;
   codes: Codes;
+  vault: Vault;
+  contents: Contents;
   realtime: Realtime;
   answers: Answers;
 }

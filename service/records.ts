@@ -21,7 +21,9 @@ export interface Person {
   presence: { emoji?: string; message?: string; valid_until?: number | null };
   settings: Json;
   timezone: string;
-  api_key: string | null;
+  /** Fingerprint of the personal API key, and the key itself, sealed by the vault. */
+  api_key_id: string | null;
+  api_key: string;
   created_at: number;
   updated_at: number;
   last_active_at: number;
@@ -34,7 +36,8 @@ export interface Session {
   agent: string;
   created_at: number;
   last_active_at: number;
-  expires_at: number;
+  /** Null for a session that never ends by itself. */
+  expires_at: number | null;
 }
 
 /** A chat without its messages, so that lists stay quick however long the chats are. */
@@ -57,6 +60,13 @@ export interface ChatContent {
   chat: Json;
 }
 
+/** A chat as it was when its owner shared it. */
+export interface SharedChat extends ChatContent {
+  owner: string;
+  title: string;
+  updated_at: number;
+}
+
 export interface Folder {
   id: string;
   owner: string;
@@ -77,6 +87,20 @@ export interface Resource {
   data: { status: 'pending' | 'completed' | 'failed'; content?: string; error?: string };
   created_at: number;
   updated_at: number;
+}
+
+/** Something that somebody is told, and may read or not. */
+export interface Notice {
+  id: string;
+  owner: string;
+  source: 'learning' | 'engagement' | 'community';
+  category: string;
+  title: string;
+  text: string;
+  /** A path of the client. */
+  link: string;
+  read_at: number | null;
+  created_at: number;
 }
 
 /** One group of settings that administrators change while the service runs. */
@@ -104,9 +128,10 @@ export function openCollections(store: Store) {
     sessions: store.collection<Session>('sessions'),
     chats: store.collection<Chat>('chats'),
     chatContents: store.collection<ChatContent>('chatContents'),
-    sharedChats: store.collection<ChatContent>('sharedChats'),
+    sharedChats: store.collection<SharedChat>('sharedChats'),
     folders: store.collection<Folder>('folders'),
     resources: store.collection<Resource>('resources'),
+    notices: store.collection<Notice>('notices'),
     settingGroups: store.collection<Setting>('settings'),
     models: store.collection<StoredModel>('models'),
   };

@@ -1,21 +1,30 @@
 import { randomUUID } from 'node:crypto';
+import { setTimeout as pause } from 'node:timers/promises';
 import { isRecord, type Json } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
+import { afterthoughtsOf } from './afterthoughts.ts';
 import { answerOf } from './models.ts';
-import { type AnswerEvent, type AnswerPiece, applyPiece, textChunk } from './pieces.ts';
+import {
+  type AnswerEvent,
+  type AnswerPiece,
+  applyPiece,
+  BrokenOff,
+  messageOf,
+  textChunk,
+} from './pieces.ts';
 import type { Question } from './question.ts';
 
 interface Running {
   taskId: string;
   question: Question;
-  /** The answer's message as the client would hold it. */
+  /** The answer's message as a page would hold it. */
   message: Json;
   stop: AbortController;
 }
 
 const SAVE_EVERY = 1000;
 
-/** The answers being written as tasks: their text goes out as events, and into the chat. */
+/** The answers being written as tasks: they go out as events, and into the chat. */
 export class Answers {
   #running = new Map<string, Running>();
   #platform: Platform;
@@ -41,8 +50,12 @@ export class Answers {
   stop(taskId: string, personId: string) {
     const running = this.#running.get(taskId);
     if (running?.question.person.id !== personId) return false;
-    running?.stop.abort();
+    running.stop.abort();
     return true;
+  }
+
+  stopAll() {
+    for (const { stop } of this.#running.values()) stop.abort();
   }
 
   /** Writes the text so far into the chat, over whatever a page saved meanwhile. */
@@ -52,57 +65,77 @@ export class Answers {
     }
   }
 
-  stopAll() {
-    for (const { stop } of this.#running.values()) stop.abort();
-  }
-
   async #run(running: Running) {
     const { taskId, question, message, stop } = running;
     let saved = Date.now();
     try {
       for await (const piece of answerOf(this.#platform, question, stop.signal)) {
-        if (stop.signal.aborted) break;
         this.#deliver(running, piece);
-        if (Date.now() - saved > SAVE_EVERY) {
-          this.#save(running);
-          saved = Date.now();
-        }
+        if (Date.now() - saved < SAVE_EVERY) continue;
+        saved = Date.now();
+        this.#save(running);
+        // Whoever opened the chat meanwhile missed the text before; the whole puts them right.
+        this.#send(question, { type: 'chat:completion', data: { content: message.content } });
       }
       message.done = true;
-      if (stop.signal.aborted) this.#send(question, { type: 'chat:tasks:cancel' });
-      else this.#finish(running);
+      this.#send(question, {
+        type: 'chat:completion',
+        data: { done: true, content: message.content, title: this.#titleOf(question) },
+      });
     } catch (error) {
       message.done = true;
       if (stop.signal.aborted) this.#send(question, { type: 'chat:tasks:cancel' });
-      else this.#deliver(running, failure(error));
-    } finally {
-      this.#save(running);
-      this.#running.delete(taskId);
+      else if (!(error instanceof BrokenOff)) this.#deliver(running, failure(error));
+    }
+    this.#save(running);
+    this.#running.delete(taskId);
+    if (!stop.signal.aborted && !message.error) await this.addAfterthoughts(question, message);
+  }
+
+  /** Sends what the page asked for besides the answer, and keeps it in the chat. */
+  async addAfterthoughts(question: Question, message: Json) {
+    const { chats, settings, options } = this.#platform;
+    const tasks = settings.read('tasks');
+    const asked = isRecord(question.body.background_tasks) ? question.body.background_tasks : {};
+    const wants = {
+      title: !!asked.title_generation && tasks.ENABLE_TITLE_GENERATION !== false,
+      tags: !!asked.tags_generation && tasks.ENABLE_TAGS_GENERATION !== false,
+      followUps: !!asked.follow_up_generation && tasks.ENABLE_FOLLOW_UP_GENERATION !== false,
+    };
+    if (!Object.values(wants).includes(true)) return;
+
+    await pause(options.pace * 8);
+    const thoughts = await afterthoughtsOf(this.#platform, question, String(message.content));
+    const own = () => chats.get(question.chatId)?.owner === question.person.id;
+    if (wants.followUps) {
+      message.followUps = thoughts.followUps;
+      this.#save({ question, message });
+      const data = { follow_ups: thoughts.followUps };
+      this.#send(question, { type: 'chat:message:follow_ups', data });
+    }
+    if (wants.title && own()) {
+      chats.change(question.chatId, { title: thoughts.title });
+      this.#send(question, { type: 'chat:title', data: thoughts.title });
+    }
+    if (wants.tags && own() && thoughts.tags.length) {
+      chats.change(question.chatId, { tags: thoughts.tags });
+      this.#send(question, { type: 'chat:tags', data: thoughts.tags });
     }
   }
+
+  #titleOf = ({ chatId }: Question) => this.#platform.chats.get(chatId)?.title ?? '';
 
   #deliver({ question, message }: Running, piece: AnswerPiece) {
     applyPiece(message, piece);
     this.#send(question, typeof piece === 'string' ? textChunk(piece) : piece);
   }
 
-  #finish({ question, message }: Running) {
-    const title = this.#platform.chats.get(question.chatId)?.title ?? '';
-    this.#send(question, {
-      type: 'chat:completion',
-      data: { done: true, content: message.content, title },
-    });
-  }
-
   #send({ person, chatId, messageId }: Question, data: AnswerEvent) {
-    this.#platform.realtime.send(person.id, 'tarnis:conversation', {
-      chat_id: chatId,
-      message_id: messageId,
-      data,
-    });
+    const event = { chat_id: chatId, message_id: messageId, data };
+    this.#platform.realtime.send(person.id, 'tarnis:conversation', event);
   }
 
-  #save({ question, message }: Running) {
+  #save({ question, message }: Pick<Running, 'question' | 'message'>) {
     const { chats, chatContents } = this.#platform;
     if (chats.get(question.chatId)?.owner !== question.person.id) return;
     const chat = chatContents.get(question.chatId)?.chat;
@@ -114,7 +147,7 @@ export class Answers {
   }
 }
 
-export const failure = (error: unknown): AnswerEvent => ({
+const failure = (error: unknown): AnswerEvent => ({
   type: 'chat:message:error',
-  data: { error: { content: error instanceof Error ? error.message : String(error) } },
+  data: { error: { content: messageOf(error) } },
 });

@@ -1,13 +1,66 @@
+import { isRecord, type Json } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
-import { demoAnswer } from './demoAnswer.ts';
+import { nameReadings, readingsOf } from './attachments.ts';
+import { resolveModel } from './catalogue.ts';
+import { demoAnswer } from './demo/answer.ts';
+import { languageOf } from './demo/topics.ts';
+import { isHouseModel } from './houseModels.ts';
 import type { AnswerPiece } from './pieces.ts';
+import { systemPrompt } from './prompt.ts';
+import { askProvider, findProvider } from './providers.ts';
 import type { Question } from './question.ts';
 
-/** The answer of whichever model the question names. */
-export function answerOf(
+/** The answer of whichever model the question names, as it is written. */
+export async function* answerOf(
   platform: Platform,
   question: Question,
   signal: AbortSignal,
-): AsyncIterable<AnswerPiece> {
-  return demoAnswer(platform, question, signal);
+): AsyncGenerator<AnswerPiece> {
+  const model = resolveModel(platform, question.person, question.model);
+  const readings = readingsOf(platform, question);
+  if (model && isHouseModel(model.base)) {
+    yield* nameReadings(readings);
+    yield* demoAnswer(platform, question, readings, signal);
+    return;
+  }
+
+  const provider = model && (await findProvider(platform, model.base));
+  if (!provider)
+    throw new Error(
+      say(
+        question,
+        '这个模型已停用，请选择其他模型。',
+        'This model is switched off. Choose another one.',
+      ),
+    );
+  yield* nameReadings(readings);
+  try {
+    const params = { ...model.params, ...setParams(question.body.params) };
+    const system = systemPrompt(platform, question, model.instructions, readings);
+    yield* askProvider(platform, question, provider, { system, params }, signal);
+  } catch (error) {
+    if (signal.aborted) throw error;
+    throw new Error(complaint(question, error, provider.connection.key), { cause: error });
+  }
 }
+
+/** What the chat sets counts before what the model brings along. */
+const setParams = (params: unknown): Json =>
+  Object.fromEntries(
+    Object.entries(isRecord(params) ? params : {}).filter(([, value]) => value != null),
+  );
+
+/** Administrators read what the provider says; nobody reads the key in it. */
+function complaint(question: Question, error: unknown, key: string) {
+  const general = say(
+    question,
+    '这个模型没有回应，请重试或换一个模型。',
+    'This model did not respond. Try again or choose another one.',
+  );
+  if (question.person.role !== 'admin') return general;
+  const reason = error instanceof Error ? error.message : String(error);
+  return `${general} (${key ? reason.replaceAll(key, '…') : reason})`;
+}
+
+const say = ({ text }: Question, chinese: string, english: string) =>
+  languageOf(text) === 'zh' ? chinese : english;

@@ -9,6 +9,12 @@ export interface AnswerEvent {
 /** Answers arrive as text, and now and then as an event beside the text. */
 export type AnswerPiece = string | AnswerEvent;
 
+/** The connection to a model is gone: nothing more will come, and nobody says so. */
+export class BrokenOff extends Error {}
+
+export const messageOf = (error: unknown) =>
+  error instanceof Error ? error.message : String(error);
+
 export const textChunk = (content: string): AnswerEvent => ({
   type: 'chat:completion',
   data: { choices: [{ delta: { content } }] },

@@ -17,11 +17,13 @@ export interface Question {
   chatId: string;
   messageId: string;
   socketId: string;
+  /** The person's session, for connections that pass it on. */
+  token: string;
   /** The request as it came, for providers that understand more of it. */
   body: Json;
 }
 
-export function readQuestion(person: Person, body: Json): Question {
+export function readQuestion(person: Person, token: string, body: Json): Question {
   const messages = (Array.isArray(body.messages) ? body.messages : [])
     .filter(isRecord)
     .map(readMessage);
@@ -33,6 +35,7 @@ export function readQuestion(person: Person, body: Json): Question {
     chatId: textOf(body.chat_id),
     messageId: textOf(body.id),
     socketId: textOf(body.session_id),
+    token,
     body,
   };
 }

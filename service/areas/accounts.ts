@@ -1,29 +1,36 @@
 import { randomUUID } from 'node:crypto';
-import { now } from '../base/http.ts';
+import type { Context } from 'hono';
+import { type Json, now, refuse, textOf, type Visit } from '../base/http.ts';
+import { hashPassword, isAcceptablePassword } from '../base/passwords.ts';
+import { startSession } from '../base/sessions.ts';
 import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';
+import { keepPicture, picturePath } from './pictures.ts';
 
-/** A person as the client knows one. */
+/** Accounts without an e-mail address get one that no mail reaches. */
+const SYNTHETIC_DOMAIN = '@phone.tarnis.local';
+
+export const emailOf = ({ id, email }: Person) => email || `${id}${SYNTHETIC_DOMAIN}`;
+
+export const maskPhone = (phone: string) => phone && `${phone.slice(0, 3)}****${phone.slice(-4)}`;
+
+/** A person as session answers describe one. */
 export const accountOf = (person: Person) => ({
   id: person.id,
-  email: person.email,
+  email: emailOf(person),
   identity_kind: person.email ? 'email' : 'phone',
   display_name: person.name,
   role: person.role,
   created_at: person.created_at,
-  avatar: person.avatar,
+  avatar: person.avatar || picturePath(person.id),
   metadata: person.info,
   bio: person.bio,
   gender: person.gender,
   birth_date: person.birth_date,
-  presence: {
-    emoji: person.presence.emoji,
-    message: person.presence.message,
-    valid_until: person.presence.valid_until,
-  },
+  presence: person.presence,
 });
 
-/** What the person may do; administrators may do everything without being told so here. */
+/** What the person may do; the client lets administrators do everything by itself. */
 export function accessOf({ role, part }: Person) {
   const teaches = role === 'admin' || part === 'principal' || part === 'teacher';
   return {
@@ -34,8 +41,13 @@ export function accessOf({ role, part }: Person) {
       force_private_sessions: false,
     },
     capabilities: { folders: true, personal_api_tokens: teaches },
-    studio: { knowledge_library: true, models: teaches },
-    publishing: { share_knowledge: teaches, publish_knowledge: teaches },
+    studio: { knowledge_library: true },
+    publishing: {
+      share_knowledge: teaches,
+      publish_knowledge: teaches,
+      share_models: teaches,
+      publish_models: teaches,
+    },
   };
 }
 
@@ -46,6 +58,31 @@ export const sessionAnswer = (person: Person, session: object, result?: object) 
   access: accessOf(person),
   ...(result && { result }),
 });
+
+/** Signs the person in, unless the account is closed. */
+export function welcome(c: Context<Visit>, platform: Platform, person: Person, result?: object) {
+  if (!person.login_enabled) refuse(c, 403, 'ACCOUNT_DISABLED', 'ACCOUNT_DISABLED');
+  return c.json(sessionAnswer(person, startSession(c, platform, person), result));
+}
+
+/** The signed-in user as the client's own store holds one, for answers that go straight into it. */
+export function userOf(c: Context<Visit>, person: Person) {
+  const { avatar, metadata, birth_date, presence, ...account } = accountOf(person);
+  return {
+    ...account,
+    name: person.name,
+    profile_image_url: avatar,
+    info: metadata,
+    date_of_birth: birth_date,
+    status_emoji: presence.emoji,
+    status_message: presence.message,
+    status_expires_at: presence.valid_until,
+    token: c.var.token,
+    token_type: 'Bearer',
+    expires_at: c.var.session?.expires_at,
+    access: accessOf(person),
+  };
+}
 
 export function newPerson(fields: Partial<Person>): Person {
   const created_at = now();
@@ -67,7 +104,8 @@ export function newPerson(fields: Partial<Person>): Person {
     presence: {},
     settings: {},
     timezone: '',
-    api_key: null,
+    api_key_id: null,
+    api_key: '',
     created_at,
     updated_at: created_at,
     last_active_at: 0,
@@ -75,8 +113,92 @@ export function newPerson(fields: Partial<Person>): Person {
   };
 }
 
+/** Opens an account from what a registration form sent; its address or number is proven already. */
+export async function enrol(c: Context, platform: Platform, form: Json, login: Partial<Person>) {
+  const policy = platform.settings.read('policy');
+  if (!policy.ENABLE_SIGNUP) refuse(c, 403, '目前没有开放注册权限。', 'Sign-up is closed.');
+  requirePassword(c, form.password);
+  const person = newPerson({
+    name: textOf(form.name).trim() || '新同学',
+    role: policy.DEFAULT_USER_ROLE,
+    password: await hashPassword(form.password),
+    ...login,
+  });
+  // The person is looked for again: hashing takes a while, and another request may have won.
+  requireFreeLogin(c, platform, login);
+  person.avatar = keepPicture(platform, person.id, textOf(form.profile_image_url));
+  return platform.people.put(person);
+}
+
 export const personByEmail = (platform: Platform, email: string) =>
-  email ? platform.people.find({ email: email.trim().toLowerCase() }) : undefined;
+  email ? platform.people.find({ email: cleanEmail(email) }) : undefined;
 
 export const personByPhone = (platform: Platform, phone: string) =>
-  phone ? platform.people.find({ phone: phone.replace(/\D/g, '') }) : undefined;
+  phone ? platform.people.find({ phone: cleanPhone(phone) }) : undefined;
+
+export function cleanEmail(email: unknown) {
+  const address = textOf(email).trim().toLowerCase();
+  return address.endsWith(SYNTHETIC_DOMAIN) ? '' : address;
+}
+
+/** The eleven digits of a mainland number, however they were written. */
+export const cleanPhone = (phone: unknown) =>
+  textOf(phone)
+    .replace(/\D/g, '')
+    .replace(/^86(?=\d{11}$)/, '');
+
+export function requireEmail(c: Context, email: unknown) {
+  const address = cleanEmail(email);
+  if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(address)) {
+    refuse(c, 400, '请输入有效的邮箱地址。', 'Please enter a valid email address.');
+  }
+  return address;
+}
+
+export function requirePhone(c: Context, phone: unknown) {
+  const number = cleanPhone(phone);
+  if (!/^1[3-9]\d{9}$/.test(number)) {
+    refuse(c, 400, '请输入有效的手机号。', 'Please enter a valid phone number.');
+  }
+  return number;
+}
+
+export function requireFreeLogin(
+  c: Context,
+  platform: Platform,
+  { email = '', phone = '' }: Partial<Person>,
+) {
+  if (personByEmail(platform, email)) {
+    refuse(c, 409, '该邮箱已注册，请直接登录。', 'This email is already registered.');
+  }
+  if (personByPhone(platform, phone)) {
+    refuse(c, 409, '该手机号已注册，请直接登录。', 'This phone number is already registered.');
+  }
+}
+
+export function requirePassword(c: Context, password: unknown): asserts password is string {
+  if (isAcceptablePassword(password)) return;
+  refuse(
+    c,
+    400,
+    '密码需为 8–20 位，并包含字母和数字。',
+    'Password must be 8-20 characters and include letters and numbers.',
+  );
+}
+
+/** Refuses unless the code that went to the target for this purpose comes back. */
+export function requireCode(
+  c: Context,
+  platform: Platform,
+  target: string,
+  purpose: string,
+  code: unknown,
+) {
+  if (platform.codes.isRight(target, purpose, code)) return;
+  refuse(c, 400, '验证码不正确或已过期。', 'The verification code is wrong or has expired.');
+}
+
+export function requireCaptcha(c: Context, platform: Platform, form: Json) {
+  if (platform.codes.solves(form.captcha_token, form.captcha_code)) return;
+  refuse(c, 400, '图形验证码不正确，请重新输入。', 'The CAPTCHA code is wrong. Try again.');
+}

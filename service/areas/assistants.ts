@@ -1,8 +1,122 @@
-import { Hono } from 'hono';
-import { active, type Visit } from '../base/http.ts';
-import { DEMO_MODELS } from '../answers/demoModels.ts';
+import { type Context, Hono } from 'hono';
+import { catalogueFor, mayUse } from '../answers/catalogue.ts';
+import {
+  active,
+  administrator,
+  bodyOf,
+  isRecord,
+  type Json,
+  notFound,
+  now,
+  refuse,
+  signedIn,
+  textOf,
+  type Visit,
+} from '../base/http.ts';
 import type { Platform } from '../platform.ts';
+import type { StoredModel } from '../records.ts';
+import { drawnPicture } from './pictures.ts';
 
-export function assistants(_platform: Platform) {
-  return new Hono<Visit>().use(active).get('/catalog', (c) => c.json({ data: DEMO_MODELS }));
+/** The models people chat with: the catalogue, and the definitions that they build themselves. */
+export function assistants(platform: Platform) {
+  const { models } = platform;
+  const stored = (c: Context<Visit>, right = 'read') => {
+    const model = models.get(c.req.query('id') ?? '');
+    return model && mayUse(c.var.person, model, right) ? model : notFound(c);
+  };
+
+  return new Hono<Visit>()
+    .get('/model/profile/image', signedIn, (c) => {
+      const model = models.get(c.req.query('id') ?? '');
+      const picture = textOf(model?.meta.profile_image_url);
+      const [, type, data] = /^data:(image\/[\w.+-]+);base64,(.+)$/s.exec(picture) ?? [];
+      if (!data) {
+        if (/^(https?:\/\/|\/(?!\/))/.test(picture)) return c.redirect(picture);
+        return drawnPicture(c, model?.name ?? c.req.query('id') ?? '');
+      }
+      c.header('Content-Type', type);
+      c.header('Content-Security-Policy', 'sandbox');
+      return c.body(Buffer.from(data, 'base64'));
+    })
+    .use(active)
+
+    .get('/catalog', async (c) => {
+      const refresh = c.req.query('refresh') === 'true';
+      // Who manages the models also needs those that are switched off.
+      const inactive = refresh && c.var.person.role === 'admin';
+      return c.json({ data: await catalogueFor(platform, c.var.person, { refresh, inactive }) });
+    })
+    .get('/catalog/base', async (c) => {
+      const refresh = c.req.query('refresh') === 'true';
+      return c.json({ data: await catalogueFor(platform, c.var.person, { refresh, base: true }) });
+    })
+    .get('/base', (c) => c.json(models.all().filter((model) => mayUse(c.var.person, model))))
+
+    .get('/model', (c) => {
+      const model = stored(c);
+      return c.json({ ...model, write_access: mayUse(c.var.person, model, 'write') });
+    })
+    .post('/model/toggle', (c) => {
+      const model = stored(c, 'write');
+      return c.json(models.change(model.id, { is_active: !model.is_active, updated_at: now() }));
+    })
+    .post('/model/update', async (c) => {
+      const form = await bodyOf(c);
+      const model = models.get(textOf(form.id));
+      if (!model || !mayUse(c.var.person, model, 'write')) return notFound(c);
+      return c.json(models.put(modelFrom(c, form, model)));
+    })
+    .post('/create', async (c) => {
+      const form = await bodyOf(c);
+      if (models.get(textOf(form.id))) {
+        refuse(
+          c,
+          409,
+          '这个模型 ID 已被使用，请输入其他 ID。',
+          'This model ID is taken. Choose another one.',
+        );
+      }
+      if (!form.base_model_id && c.var.person.role !== 'admin') {
+        refuse(c, 403, '请选择一个基础模型。', 'Please choose a base model.');
+      }
+      return c.json(models.put(modelFrom(c, form)));
+    })
+
+    .post('/import', administrator, async (c) => {
+      const form = await bodyOf(c);
+      const list = Array.isArray(form.models) ? form.models.filter(isRecord) : [];
+      if (!list.length)
+        refuse(c, 400, '文件里没有模型，请选择其他文件。', 'This file holds no models.');
+      platform.store.together(() => {
+        for (const entry of list) {
+          // An exported catalogue entry carries the definition inside.
+          const model = { ...(isRecord(entry.info) ? entry.info : {}), ...entry };
+          models.put(modelFrom(c, model, models.get(textOf(entry.id))));
+        }
+      });
+      return c.json(true);
+    })
+    .delete('/delete/all', administrator, (c) => {
+      for (const { id } of models.all()) models.delete(id);
+      return c.json(true);
+    });
+}
+
+function modelFrom(c: Context<Visit>, form: Json, known?: StoredModel): StoredModel {
+  const id = textOf(form.id).trim();
+  const name = textOf(form.name).trim();
+  if (!id || !name) refuse(c, 400, '请输入模型名称和 ID。', 'Please enter a model name and ID.');
+  const rule = form.access_control;
+  return {
+    id,
+    name,
+    owner: known?.owner ?? c.var.person.id,
+    base_model_id: textOf(form.base_model_id) || null,
+    is_active: form.is_active !== false,
+    meta: isRecord(form.meta) ? form.meta : (known?.meta ?? {}),
+    params: isRecord(form.params) ? form.params : (known?.params ?? {}),
+    access_control: isRecord(rule) ? rule : rule === null ? null : (known?.access_control ?? null),
+    created_at: known?.created_at ?? now(),
+    updated_at: now(),
+  };
 }

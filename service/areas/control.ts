@@ -1,7 +1,58 @@
-import { Hono } from 'hono';
+import { type Context, Hono } from 'hono';
+import { bodyOf, notFound, textOf, type Visit } from '../base/http.ts';
+import { fingerprint } from '../base/passwords.ts';
 import type { Platform } from '../platform.ts';
+import { seed } from '../seeds/seed.ts';
+import { personByEmail, personByPhone, welcome } from './accounts.ts';
 
 /** What browser tests can't bring about from outside. Open only on demand. */
-export function control({ codes }: Platform) {
-  return new Hono().get('/codes', (c) => c.json(codes.recent()));
+export function control(platform: Platform) {
+  const { codes, people, sessions, store } = platform;
+  const named = (c: Context, login: unknown) => {
+    const text = textOf(login);
+    const person =
+      people.get(text) ?? personByEmail(platform, text) ?? personByPhone(platform, text);
+    return person ?? notFound(c);
+  };
+
+  return new Hono<Visit>()
+    .use(async (c, next) => {
+      if (c.req.header('sec-fetch-site') === 'cross-site') notFound(c);
+      await next();
+    })
+    .get('/codes', (c) => c.json(codes.recent()))
+
+    .post('/sign-in', async (c) => {
+      const { person } = await bodyOf(c);
+      return welcome(c, platform, named(c, person));
+    })
+    .post('/event', async (c) => {
+      const { person, event = 'tarnis:conversation', payload } = await bodyOf(c);
+      platform.realtime.send(named(c, person).id, textOf(event), payload);
+      return c.json(true);
+    })
+    .post('/drop-sockets', async (c) => {
+      const { person } = await bodyOf(c);
+      platform.realtime.drop(person ? named(c, person).id : undefined);
+      return c.json(true);
+    })
+    .post('/session', async (c) => {
+      const { person, token, expires_at } = await bodyOf(c);
+      const list = token
+        ? [sessions.get(fingerprint(textOf(token))) ?? notFound(c)]
+        : sessions.all({ owner: named(c, person).id });
+      for (const { id } of list) {
+        if (typeof expires_at === 'number') sessions.change(id, { expires_at });
+        else sessions.delete(id);
+      }
+      return c.json({ sessions: list.length });
+    })
+    .post('/reset', async (c) => {
+      platform.answers.stopAll();
+      platform.realtime.drop();
+      codes.clear();
+      store.clear();
+      await seed(platform);
+      return c.json(true);
+    });
 }

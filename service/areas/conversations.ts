@@ -2,128 +2,222 @@ import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
 import {
   active,
+  administrator,
   bodyOf,
   isRecord,
-  type Json,
   notFound,
   now,
   pageOf,
+  refuse,
   textOf,
   type Visit,
 } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Chat } from '../records.ts';
+import { conversationOf, createChat, removeChat, rowOf, saveChat, tagOf } from './chats.ts';
+import { searchChats } from './chatSearch.ts';
 
 const PAGE_SIZE = 60;
 
+/** Chats: their lists, each single one, and what happens to it. */
 export function conversations(platform: Platform) {
-  const { chats, chatContents } = platform;
-  const listOf = (c: Context<Visit>, match: Partial<Chat> = {}) =>
-    chats
-      .all({ owner: c.var.person.id, archived: false, ...match })
-      .toSorted((one, other) => other.updated_at - one.updated_at);
+  const { chats, chatContents, folders, sharedChats } = platform;
+  const own = (c: Context<Visit>, match: Partial<Chat> = {}) =>
+    newestFirst(chats.all({ owner: c.var.person.id, ...match }));
+  const full = (list: Chat[]) => list.map((chat) => conversationOf(platform, chat));
+  const page = (c: Context, list: Chat[]) =>
+    c.json(pageOf(list, c.req.query('page'), PAGE_SIZE).map(rowOf));
+
+  /** The chat that the address names; to everybody but its owner it does not exist. */
+  const named = (c: Context<Visit>): Chat => {
+    const chat = chats.get(c.req.param('id') ?? '');
+    return chat?.owner === c.var.person.id ? chat : notFound(c);
+  };
+  const folderOf = (c: Context<Visit>, id: unknown) =>
+    folders.get(textOf(id))?.owner === c.var.person.id ? textOf(id) : null;
 
   return new Hono<Visit>()
+    .get('/share/:id', (c) => {
+      const shared = sharedChats.get(c.req.param('id')) ?? notFound(c);
+      return c.json({ ...shared, share_id: shared.id, user_id: shared.owner });
+    })
     .use(active)
 
     .get('/', (c) => {
-      const { page, include_pinned, include_folders } = c.req.query();
-      const list = listOf(c).filter(
+      const { include_pinned, include_folders } = c.req.query();
+      const list = own(c, { archived: false }).filter(
         (chat) => (include_pinned || !chat.pinned) && (include_folders || !chat.folder_id),
       );
-      return c.json(pageOf(list, page, PAGE_SIZE).map(rowOf));
+      return page(c, list);
     })
-    .get('/pinned', (c) => c.json(listOf(c, { pinned: true }).map(rowOf)))
+    .get('/pinned', (c) => page(c, own(c, { archived: false, pinned: true })))
+    .get('/archived', (c) => {
+      const { query = '', order_by, direction } = c.req.query();
+      const found = own(c, { archived: true }).filter(({ title }) =>
+        title.toLowerCase().includes(query.toLowerCase()),
+      );
+      return page(c, sortChats(found, order_by, direction));
+    })
+    .get('/search', (c) =>
+      page(c, newestFirst(searchChats(platform, c.var.person.id, c.req.query('text') ?? ''))),
+    )
+    .get('/folder/:id', (c) =>
+      c.json(full(own(c, { folder_id: c.req.param('id'), archived: false }))),
+    )
+    .get('/folder/:id/list', (c) =>
+      page(c, own(c, { folder_id: c.req.param('id'), archived: false })),
+    )
+
+    .get('/all', (c) => c.json(full(own(c))))
+    .get('/all/archived', (c) => c.json(full(own(c, { archived: true }))))
+    .get('/all/tags', (c) => {
+      const names = own(c).flatMap(({ tags }) => tags);
+      return c.json([...new Set(names)].toSorted((a, b) => a.localeCompare(b, 'zh-CN')).map(tagOf));
+    })
+    .get('/all/db', administrator, (c) => c.json(full(chats.all())))
+    .get('/list/user/:id', administrator, (c) => {
+      const { query = '', order_by, direction } = c.req.query();
+      const found = newestFirst(chats.all({ owner: c.req.param('id') })).filter(({ title }) =>
+        title.toLowerCase().includes(query.toLowerCase()),
+      );
+      return page(c, sortChats(found, order_by, direction));
+    })
 
     .post('/new', async (c) => {
       const { chat, folder_id } = await bodyOf(c);
-      const record = createChat(platform, c.var.person.id, isRecord(chat) ? chat : {}, {
-        folder_id: textOf(folder_id) || null,
+      const created = createChat(platform, c.var.person.id, isRecord(chat) ? chat : {}, {
+        folder_id: folderOf(c, folder_id),
       });
-      return c.json(conversationOf(platform, record));
+      return c.json(conversationOf(platform, created));
+    })
+    .post('/import', async (c) => {
+      const { chats: records } = await bodyOf(c);
+      const list = Array.isArray(records) ? records.filter(isRecord) : [];
+      const imported = platform.store.together(() =>
+        list.map(({ chat, meta, pinned, folder_id, created_at, updated_at }) =>
+          createChat(platform, c.var.person.id, isRecord(chat) ? chat : {}, {
+            meta: isRecord(meta) ? meta : {},
+            pinned: pinned === true,
+            folder_id: folderOf(c, folder_id),
+            created_at: Number(created_at) || now(),
+            updated_at: Number(updated_at) || now(),
+          }),
+        ),
+      );
+      return c.json(full(imported));
+    })
+    .delete('/', (c) => {
+      for (const chat of own(c)) removeChat(platform, chat);
+      return c.json(true);
+    })
+    .post('/archive/all', (c) => {
+      for (const { id } of own(c)) chats.change(id, { archived: true });
+      return c.json(true);
+    })
+    .post('/unarchive/all', (c) => {
+      for (const { id } of own(c)) chats.change(id, { archived: false });
+      return c.json(true);
     })
 
-    .get('/:id', (c) => c.json(conversationOf(platform, ownChat(c, platform))))
+    .post('/:id/clone/shared', (c) => {
+      const { chat, title } = sharedChats.get(c.req.param('id')) ?? notFound(c);
+      return c.json(
+        conversationOf(platform, createChat(platform, c.var.person.id, { ...chat, title })),
+      );
+    })
+
+    .get('/:id', (c) => {
+      const chat = chats.get(c.req.param('id'));
+      const reviews = c.var.person.role === 'admin' && chat;
+      return c.json(conversationOf(platform, reviews || named(c)));
+    })
     .post('/:id', async (c) => {
-      const { id } = ownChat(c, platform);
+      const { id } = named(c);
       const { chat } = await bodyOf(c);
-      return c.json(saveChat(platform, id, isRecord(chat) ? chat : {}));
+      return c.json(conversationOf(platform, saveChat(platform, id, isRecord(chat) ? chat : {})));
     })
     .delete('/:id', (c) => {
-      const { id } = ownChat(c, platform);
-      chats.delete(id);
-      chatContents.delete(id);
+      removeChat(platform, named(c));
       return c.json(true);
+    })
+
+    .get('/:id/pinned', (c) => c.json(named(c).pinned))
+    .post('/:id/pin', (c) => {
+      const { id, pinned } = named(c);
+      return c.json(rowOf(chats.change(id, { pinned: !pinned })));
+    })
+    .post('/:id/archive', (c) => {
+      const { id, archived } = named(c);
+      return c.json(rowOf(chats.change(id, { archived: !archived })));
+    })
+    .post('/:id/folder', async (c) => {
+      const { id } = named(c);
+      const { folder_id } = await bodyOf(c);
+      return c.json(rowOf(chats.change(id, { folder_id: folderOf(c, folder_id) })));
+    })
+    .post('/:id/clone', async (c) => {
+      const original = named(c);
+      const title = textOf((await bodyOf(c)).title) || copyTitle(original.title);
+      const content = chatContents.get(original.id)?.chat;
+      const copy = createChat(
+        platform,
+        c.var.person.id,
+        { ...content, title },
+        {
+          folder_id: original.folder_id,
+          tags: original.tags,
+        },
+      );
+      return c.json(conversationOf(platform, copy));
+    })
+
+    .post('/:id/share', (c) => {
+      const chat = named(c);
+      const id = chat.share_id ?? randomUUID();
+      const { chat: content } = conversationOf(platform, chat);
+      sharedChats.put({
+        id,
+        owner: chat.owner,
+        title: chat.title,
+        chat: content,
+        updated_at: now(),
+      });
+      chats.change(chat.id, { share_id: id });
+      return c.json({ id, chat_id: chat.id });
+    })
+    .delete('/:id/share', (c) => {
+      const { id, share_id } = named(c);
+      chats.change(id, { share_id: null });
+      return c.json(!!share_id && sharedChats.delete(share_id));
+    })
+
+    .get('/:id/tags', (c) => c.json(named(c).tags.map(tagOf)))
+    .post('/:id/tags', async (c) => {
+      const { id, tags } = named(c);
+      const name = textOf((await bodyOf(c)).name).trim();
+      if (!name) refuse(c, 400, '请输入标签名称。', 'Please enter a tag name.');
+      const others = tags.filter((tag) => tagOf(tag).id !== tagOf(name).id);
+      return c.json(chats.change(id, { tags: [...others, name] }).tags.map(tagOf));
+    })
+    .delete('/:id/tags', async (c) => {
+      const { id, tags } = named(c);
+      const removed = tagOf(textOf((await bodyOf(c)).name)).id;
+      const kept = tags.filter((tag) => tagOf(tag).id !== removed);
+      return c.json(chats.change(id, { tags: kept }).tags.map(tagOf));
     });
 }
 
-/** The chat that the address names; to everybody but its owner it does not exist. */
-export function ownChat(c: Context, platform: Platform): Chat {
-  const chat = platform.chats.get(c.req.param('id') ?? '');
-  return chat?.owner === c.var.person.id ? chat! : notFound(c);
+const newestFirst = (list: Chat[]) =>
+  list.toSorted((one, other) => other.updated_at - one.updated_at);
+
+function sortChats(list: Chat[], column = 'updated_at', direction = 'desc') {
+  const sign = direction === 'asc' ? 1 : -1;
+  if (column === 'title') {
+    return list.toSorted((one, other) => sign * one.title.localeCompare(other.title, 'zh-CN'));
+  }
+  const field = column === 'created_at' ? column : 'updated_at';
+  return list.toSorted((one, other) => sign * (one[field] - other[field]));
 }
 
-export const rowOf = ({
-  id,
-  title,
-  created_at,
-  updated_at,
-  folder_id,
-  pinned,
-  archived,
-}: Chat) => ({
-  id,
-  title,
-  created_at,
-  updated_at,
-  folder_id,
-  pinned,
-  archived,
-});
-
-/** A chat with its messages, as pages open it. */
-export function conversationOf(platform: Platform, { owner, tags, ...chat }: Chat) {
-  const content = platform.chatContents.get(chat.id)?.chat ?? {};
-  return {
-    ...chat,
-    user_id: owner,
-    meta: { ...chat.meta, tags },
-    chat: { ...content, title: chat.title },
-  };
-}
-
-export function createChat(
-  platform: Platform,
-  owner: string,
-  chat: Json,
-  fields: Partial<Chat> = {},
-) {
-  const created_at = now();
-  const id = randomUUID();
-  platform.chatContents.put({ id, chat: { ...chat, id } });
-  return platform.chats.put({
-    id,
-    owner,
-    title: textOf(chat.title) || 'New Chat',
-    folder_id: null,
-    pinned: false,
-    archived: false,
-    share_id: null,
-    tags: [],
-    meta: {},
-    created_at,
-    updated_at: created_at,
-    ...fields,
-  });
-}
-
-/** Takes over the fields sent and keeps the others. */
-export function saveChat(platform: Platform, id: string, fields: Json) {
-  const content = platform.chatContents.get(id)?.chat ?? {};
-  platform.chatContents.put({ id, chat: { ...content, ...fields } });
-  const chat = platform.chats.change(id, {
-    updated_at: now(),
-    ...(textOf(fields.title) && { title: textOf(fields.title) }),
-  });
-  return conversationOf(platform, chat);
-}
+const copyTitle = (title: string) =>
+  /\p{Script=Han}/u.test(title) ? `${title}（副本）` : `${title} (copy)`;

@@ -1,29 +1,54 @@
+import { randomBytes } from 'node:crypto';
 import { type Context, Hono } from 'hono';
-import { bodyOf, refuse, signedIn, textOf, type Visit } from '../base/http.ts';
-import { hashPassword, isAcceptablePassword, isPassword } from '../base/passwords.ts';
-import { endSession, startSession } from '../base/sessions.ts';
+import {
+  active,
+  administrator,
+  bodyOf,
+  refuse,
+  signedIn,
+  textOf,
+  type Visit,
+} from '../base/http.ts';
+import { fingerprint, hashPassword, isPassword } from '../base/passwords.ts';
+import { endOtherSessions, endSession } from '../base/sessions.ts';
 import type { Platform } from '../platform.ts';
-import { personByEmail, sessionAnswer } from './accounts.ts';
+import {
+  accountOf,
+  cleanEmail,
+  enrol,
+  newPerson,
+  personByEmail,
+  requireCaptcha,
+  requireCode,
+  requireEmail,
+  requireFreeLogin,
+  requirePassword,
+  sessionAnswer,
+  welcome,
+} from './accounts.ts';
+import { keepPicture } from './pictures.ts';
 
-/** Signing in by e-mail, and one's own login. */
+/** Signing in and registering by e-mail, and one's own login. */
 export function identity(platform: Platform) {
+  const { codes, people, settings, vault } = platform;
+
   return new Hono<Visit>()
     .get('/me', signedIn, (c) => {
-      const { person, session } = c.var;
-      return c.json(sessionAnswer(person, { scheme: 'Bearer', valid_until: session?.expires_at }));
+      const { person, session, token } = c.var;
+      const { expires_at } = session ?? {};
+      const ticket = { session_ticket: token, scheme: 'Bearer', valid_until: expires_at };
+      return c.json(sessionAnswer(person, ticket));
     })
 
     .post('/session', async (c) => {
-      const { email, password, captcha_token, captcha_code } = await bodyOf(c);
-      if (!platform.codes.solves(captcha_token, captcha_code)) {
-        refuse(c, 400, '图形验证码不正确，请重新输入。', 'The CAPTCHA code is wrong. Try again.');
-      }
-      const person = personByEmail(platform, textOf(email));
-      if (!(await isPassword(textOf(password), person?.password ?? null)) || !person) {
+      const form = await bodyOf(c);
+      requireCaptcha(c, platform, form);
+      const person = personByEmail(platform, textOf(form.email));
+      const right = await isPassword(textOf(form.password), person?.password ?? null);
+      if (!person || !right) {
         return refuse(c, 400, '邮箱或密码不正确。', 'The email or password is incorrect.');
       }
-      if (!person.login_enabled) refuse(c, 403, 'ACCOUNT_DISABLED', 'ACCOUNT_DISABLED');
-      return c.json(sessionAnswer(person, startSession(c, platform, person)));
+      return welcome(c, platform, person);
     })
 
     .delete('/session', (c) => {
@@ -31,39 +56,163 @@ export function identity(platform: Platform) {
       return c.json({ signed_out: true });
     })
 
+    .post('/enrollment', async (c) => {
+      const form = await bodyOf(c);
+      if (settings.read('policy').ENABLE_EMAIL_VERIFICATION_CODE) {
+        refuse(
+          c,
+          403,
+          '请输入邮箱验证码完成注册。',
+          'Please sign in or register with an email code.',
+        );
+      }
+      const person = await enrol(c, platform, form, { email: requireEmail(c, form.email) });
+      return welcome(c, platform, person, { created_account: true });
+    })
+
+    .post('/verification/send', async (c) => {
+      const { email, purpose } = await bodyOf(c);
+      const address = requireEmail(c, email);
+      if (purpose !== 'reset') {
+        requireFreeLogin(c, platform, { email: address });
+        return c.json(codes.send(address, 'register'));
+      }
+      // Whoever asks learns nothing about who has an account here.
+      return c.json(
+        personByEmail(platform, address) ? codes.send(address, 'reset') : codes.pretend(),
+      );
+    })
+
+    .post('/verification/register', async (c) => {
+      const form = await bodyOf(c);
+      const email = requireEmail(c, form.email);
+      requirePassword(c, form.password);
+      requireCode(c, platform, email, 'register', form.code);
+      const person = await enrol(c, platform, form, { email });
+      return welcome(c, platform, person, { created_account: true });
+    })
+
+    .post('/verification/reset-password', async (c) => {
+      const { email, code, new_password } = await bodyOf(c);
+      const address = requireEmail(c, email);
+      requirePassword(c, new_password);
+      requireCode(c, platform, address, 'reset', code);
+      return c.json(
+        await resetPassword(platform, personByEmail(platform, address)!.id, new_password),
+      );
+    })
+
     .post('/password', signedIn, async (c) => {
       const { password, new_password } = await bodyOf(c);
-      await changePassword(c, platform, textOf(password), new_password);
+      await changePassword(c, platform, password, new_password);
       return c.json(true);
+    })
+
+    .post('/profile', signedIn, async (c) => {
+      const { name, profile_image_url, bio, gender, date_of_birth } = await bodyOf(c);
+      const { id } = c.var.person;
+      const person = people.change(id, {
+        ...(textOf(name).trim() && { name: textOf(name).trim() }),
+        ...(typeof profile_image_url === 'string' && {
+          avatar: keepPicture(platform, id, profile_image_url),
+        }),
+        ...(bio !== undefined && { bio: textOf(bio) }),
+        ...(gender !== undefined && { gender: textOf(gender) }),
+        ...(date_of_birth !== undefined && { birth_date: textOf(date_of_birth) || null }),
+      });
+      return c.json(accountOf(person));
     })
 
     .post('/timezone', signedIn, async (c) => {
       const { timezone } = await bodyOf(c);
-      platform.people.change(c.var.person.id, { timezone: textOf(timezone) });
+      people.change(c.var.person.id, { timezone: textOf(timezone) });
       return c.json(true);
+    })
+
+    .get('/personal-token', active, (c) => {
+      const key = vault.open(c.var.person.api_key);
+      return key ? c.json({ api_key: key }) : c.json({ detail: '还没有创建 API 密钥。' }, 404);
+    })
+    .post('/personal-token', active, (c) => {
+      if (!settings.read('policy').ENABLE_API_KEYS) {
+        refuse(
+          c,
+          403,
+          '管理员没有开放 API 密钥权限。',
+          'Please sign in as usual: API keys are off.',
+        );
+      }
+      const api_key = `tk-${randomBytes(24).toString('base64url')}`;
+      people.change(c.var.person.id, {
+        api_key_id: fingerprint(api_key),
+        api_key: vault.seal(api_key),
+      });
+      return c.json({ api_key });
+    })
+
+    .get('/admin/summary', signedIn, (c) => {
+      const { SHOW_ADMIN_DETAILS, ADMIN_EMAIL } = settings.read('policy');
+      const first = people.find({ role: 'admin' });
+      const contact = personByEmail(platform, ADMIN_EMAIL) ?? first;
+      if (!SHOW_ADMIN_DETAILS) refuse(c, 403, '您没有权限查看。', 'This contact is not shown.');
+      return c.json({ name: contact?.name, email: ADMIN_EMAIL || first?.email });
+    })
+
+    .use(administrator)
+    .post('/accounts', async (c) => {
+      const form = await bodyOf(c);
+      const email = requireEmail(c, form.email);
+      requirePassword(c, form.password);
+      const password = await hashPassword(form.password);
+      requireFreeLogin(c, platform, { email });
+      const role = form.role === 'admin' || form.role === 'user' ? form.role : 'pending';
+      const person = newPerson({ email, password, role, name: textOf(form.name) });
+      person.avatar = keepPicture(platform, person.id, textOf(form.profile_image_url));
+      return c.json({ account: accountOf(people.put(person)) });
+    })
+
+    .get('/admin/policy', (c) => c.json(settings.read('policy')))
+    .post('/admin/policy', async (c) => c.json(settings.merge('policy', await bodyOf(c))))
+
+    .get('/admin/policy/smtp', (c) => c.json(mailSettings(platform)))
+    .post('/admin/policy/smtp', async (c) => {
+      const form = await bodyOf(c);
+      settings.write('smtp', {
+        ENABLE_SMTP: form.enable_smtp === true,
+        host: textOf(form.host),
+        port: Number(form.port) || 587,
+        username: textOf(form.username),
+        password: vault.take(textOf(form.password), [settings.read('smtp').password]),
+        sent_from: cleanEmail(form.sent_from),
+      });
+      return c.json(mailSettings(platform));
     });
+}
+
+function mailSettings({ settings, vault }: Platform) {
+  const mail = settings.read('smtp');
+  return { ...mail, password: vault.veil(mail.password) };
 }
 
 export async function changePassword(
   c: Context<Visit>,
   platform: Platform,
-  current: string,
+  current: unknown,
   wanted: unknown,
 ) {
-  const { id, password } = c.var.person;
-  if (password && !(await isPassword(current, password))) {
+  const { person, session } = c.var;
+  if (person.password && !(await isPassword(textOf(current), person.password))) {
     refuse(c, 400, '当前密码不正确。', 'The current password is incorrect.');
   }
   requirePassword(c, wanted);
-  platform.people.change(id, { password: await hashPassword(wanted), must_change_password: false });
+  const password = await hashPassword(wanted);
+  platform.people.change(person.id, { password, must_change_password: false });
+  endOtherSessions(platform, person.id, session?.id);
 }
 
-export function requirePassword(c: Context, password: unknown): asserts password is string {
-  if (isAcceptablePassword(password)) return;
-  refuse(
-    c,
-    400,
-    '密码需为 8–20 位，并包含字母和数字。',
-    'Password must be 8-20 characters and include letters and numbers.',
-  );
+export async function resetPassword(platform: Platform, personId: string, wanted: string) {
+  const password = await hashPassword(wanted);
+  platform.people.change(personId, { password, must_change_password: false });
+  endOtherSessions(platform, personId);
+  return true;
 }

@@ -1,16 +1,61 @@
 import { Hono } from 'hono';
-import { active, bodyOf, type Visit } from '../base/http.ts';
+import { afterthoughtsOf, askBriefly, continuationOf } from '../answers/afterthoughts.ts';
+import { streamAnswer } from '../answers/delivery.ts';
+import { answersAtHome } from '../answers/catalogue.ts';
+import { mergeQuestion } from '../answers/merging.ts';
+import { readQuestion } from '../answers/question.ts';
+import { active, administrator, bodyOf, textOf, type Visit } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 
-export function jobs({ answers }: Platform) {
+/** Running answers, and the small jobs around them. */
+export function jobs(platform: Platform) {
+  const { answers, settings } = platform;
+
   return new Hono<Visit>()
     .use(active)
     .post('/assistant-runtime/completed', async (c) => {
-      const { messages } = await bodyOf(c);
-      return c.json({ messages: Array.isArray(messages) ? messages : [] });
+      // Nothing here changes an answer once it is written.
+      await bodyOf(c);
+      return c.json({ messages: [] });
     })
     .post('/stop/:id', (c) => c.json({ stopped: answers.stop(c.req.param('id'), c.var.person.id) }))
     .get('/conversation/:id', (c) =>
       c.json({ task_ids: answers.tasksOf(c.req.param('id'), c.var.person.id) }),
-    );
+    )
+
+    .get('/config', (c) => c.json(settings.read('tasks')))
+    .post('/config/update', administrator, async (c) =>
+      c.json(settings.merge('tasks', await bodyOf(c))),
+    )
+
+    .post('/title/completions', async (c) => {
+      const question = readQuestion(c.var.person, c.var.token, await bodyOf(c));
+      const { title } = await afterthoughtsOf(platform, question, '');
+      return c.json(completion(JSON.stringify({ title })));
+    })
+    .post('/auto/completions', async (c) => {
+      const body = await bodyOf(c);
+      const question = readQuestion(c.var.person, c.var.token, body);
+      const typed = textOf(body.prompt);
+      const text = answersAtHome(platform, question.person, question.model)
+        ? continuationOf(typed)
+        : textOf(
+            (
+              await askBriefly(
+                platform,
+                question,
+                `Continue this unfinished message of a student in its own language, with a few words only. Answer with JSON {"text": "the words that follow"}.\n\n${typed}`,
+              )
+            ).text,
+          );
+      return c.json(completion(JSON.stringify({ text })));
+    })
+    .post('/moa/completions', async (c) => {
+      const question = readQuestion(c.var.person, c.var.token, await bodyOf(c));
+      return streamAnswer(c, (signal) => mergeQuestion(platform, question, signal));
+    });
 }
+
+const completion = (content: string) => ({
+  choices: [{ index: 0, message: { role: 'assistant', content }, finish_reason: 'stop' }],
+});

@@ -1,13 +1,161 @@
-import { Hono } from 'hono';
-import { active, bodyOf, type Visit } from '../base/http.ts';
+import { type Context, Hono } from 'hono';
+import {
+  active,
+  administrator,
+  bodyOf,
+  notFound,
+  pageOf,
+  refuse,
+  signedIn,
+  textOf,
+  type Visit,
+} from '../base/http.ts';
+import { hashPassword } from '../base/passwords.ts';
+import { endOtherSessions } from '../base/sessions.ts';
 import type { Platform } from '../platform.ts';
+import type { Person } from '../records.ts';
+import {
+  cleanEmail,
+  emailOf,
+  maskPhone,
+  requireEmail,
+  requireFreeLogin,
+  requirePassword,
+  userOf,
+} from './accounts.ts';
+import { isLastAdministrator, removePerson } from './leaving.ts';
+import { keepPicture, picturePath, servePicture } from './pictures.ts';
 
+const PAGE_SIZE = 30;
+const SORTABLE = ['role', 'name', 'email', 'last_active_at', 'created_at'] as const;
+
+/** One's own settings, other people, and the administrators' list of all accounts. */
 export function people(platform: Platform) {
+  const { people } = platform;
+
   return new Hono<Visit>()
+    .get('/:id/profile/image', signedIn, (c) => servePicture(c, platform, c.req.param('id')))
     .use(active)
+
     .get('/user/settings', (c) => c.json(c.var.person.settings))
     .post('/user/settings/update', async (c) => {
       const settings = { ...c.var.person.settings, ...(await bodyOf(c)) };
-      return c.json(platform.people.change(c.var.person.id, { settings }).settings);
+      return c.json(people.change(c.var.person.id, { settings }).settings);
+    })
+    .post('/user/info/update', async (c) => {
+      const info = { ...c.var.person.info, ...(await bodyOf(c)) };
+      return c.json(people.change(c.var.person.id, { info }).info);
+    })
+    .post('/user/status/update', async (c) => {
+      const { status_emoji, status_message } = await bodyOf(c);
+      const presence = { emoji: textOf(status_emoji), message: textOf(status_message) };
+      return c.json(userOf(c, people.change(c.var.person.id, { presence })));
+    })
+
+    .get('/search', (c) => {
+      const { query, page } = c.req.query();
+      const found = people.all({ login_enabled: true }).filter((person) => matches(person, query));
+      return c.json({
+        users: pageOf(found, page, PAGE_SIZE).map(nameCardOf),
+        total: found.length,
+      });
+    })
+
+    .get('/', administrator, (c) => {
+      const { query, page = '1', order_by, direction, phone_binding } = c.req.query();
+      const found = people
+        .all()
+        .filter((person) => matches(person, query))
+        .filter(({ phone }) => !phone_binding || !!phone === (phone_binding === 'bound'));
+      const sorted = sortPeople(found, order_by, direction);
+      return c.json({ users: pageOf(sorted, page, PAGE_SIZE).map(rowOf), total: found.length });
+    })
+    .get('/all', administrator, (c) => c.json({ users: people.all().map(rowOf) }))
+
+    .get('/:id', (c) => {
+      const person = people.get(c.req.param('id')) ?? notFound(c);
+      return c.json(c.var.person.role === 'admin' ? rowOf(person) : nameCardOf(person));
+    })
+
+    .post('/:id/update', administrator, async (c) =>
+      c.json(rowOf(await updatePerson(c, platform, c.req.param('id')))),
+    )
+    .delete('/:id', administrator, (c) => {
+      const person = people.get(c.req.param('id')) ?? notFound(c);
+      keepOneAdministrator(c, platform, person);
+      removePerson(platform, person.id);
+      return c.json(true);
     });
 }
+
+async function updatePerson(c: Context<Visit>, platform: Platform, id: string) {
+  const { people } = platform;
+  const person = people.get(id) ?? notFound(c);
+  const { name, email, role, password, profile_image_url, login_enabled } = await bodyOf(c);
+  const change: Partial<Person> = {};
+
+  if (textOf(name).trim()) change.name = textOf(name).trim();
+  if (role === 'admin' || role === 'user' || role === 'pending') change.role = role;
+  if (typeof login_enabled === 'boolean') change.login_enabled = login_enabled;
+  if (typeof profile_image_url === 'string') {
+    change.avatar = keepPicture(platform, id, profile_image_url);
+  }
+  if (cleanEmail(email) && cleanEmail(email) !== person.email) {
+    change.email = requireEmail(c, email);
+    requireFreeLogin(c, platform, { email: change.email });
+  }
+  if (password) {
+    requirePassword(c, password);
+    change.password = await hashPassword(password);
+  }
+  if ((change.role ?? 'admin') !== 'admin' || change.login_enabled === false) {
+    keepOneAdministrator(c, platform, person);
+  }
+  if (change.password || change.login_enabled === false) endOtherSessions(platform, id);
+  return people.change(id, change);
+}
+
+function keepOneAdministrator(c: Context, platform: Platform, person: Person) {
+  if (!isLastAdministrator(platform, person)) return;
+  refuse(
+    c,
+    409,
+    '这是最后一位管理员，权限和账号都需要保留。',
+    'This is the last administrator and has to stay one.',
+  );
+}
+
+function matches({ name, email, phone }: Person, query = '') {
+  const wanted = query.trim().toLowerCase();
+  return [name, email, phone].some((text) => text.toLowerCase().includes(wanted));
+}
+
+function sortPeople(list: Person[], column = 'created_at', direction = 'desc') {
+  const field = SORTABLE.find((name) => name === column) ?? 'created_at';
+  const sign = direction === 'asc' ? 1 : -1;
+  return list.toSorted((one, other) => {
+    const [a, b] = [one[field], other[field]];
+    return sign * (typeof a === 'number' ? a - Number(b) : a.localeCompare(String(b), 'zh-CN'));
+  });
+}
+
+/** What everybody may see of somebody else. */
+const nameCardOf = (person: Person) => ({
+  id: person.id,
+  name: person.name,
+  email: emailOf(person),
+  profile_image_url: person.avatar || picturePath(person.id),
+  status_emoji: person.presence.emoji,
+  status_message: person.presence.message,
+});
+
+const rowOf = (person: Person) => ({
+  ...nameCardOf(person),
+  role: person.role,
+  identity_kind: person.email ? 'email' : 'phone',
+  phone_masked: maskPhone(person.phone),
+  info: person.info,
+  login_enabled: person.login_enabled,
+  last_active_at: person.last_active_at || null,
+  created_at: person.created_at,
+});

@@ -1,11 +1,184 @@
-import { Hono } from 'hono';
+import { type Context, Hono } from 'hono';
 import { captchaImage, captchaText } from '../base/captcha.ts';
-import type { Visit } from '../base/http.ts';
+import { active, bodyOf, type Json, refuse, textOf, type Visit } from '../base/http.ts';
+import { endOtherSessions, startSession } from '../base/sessions.ts';
 import type { Platform } from '../platform.ts';
+import type { Person } from '../records.ts';
+import {
+  cleanPhone,
+  enrol,
+  maskPhone,
+  newPerson,
+  personByEmail,
+  personByPhone,
+  requireCaptcha,
+  requireCode,
+  requireEmail,
+  requireFreeLogin,
+  requirePassword,
+  requirePhone,
+  sessionAnswer,
+  welcome,
+} from './accounts.ts';
+import { resetPassword } from './identity.ts';
 
-export function phoneAuth({ codes }: Platform) {
-  return new Hono<Visit>().get('/captcha', (c) => {
-    const text = captchaText();
-    return c.json({ token: codes.challenge(text), image: captchaImage(text) });
+/** Signing in by phone, and changing what one signs in with. */
+export function phoneAuth(platform: Platform) {
+  const { codes, people, settings } = platform;
+
+  return new Hono<Visit>()
+    .get('/captcha', (c) => {
+      const text = captchaText();
+      return c.json({ token: codes.challenge(text), image: captchaImage(text) });
+    })
+
+    .post('/send', async (c) => {
+      const form = await bodyOf(c);
+      const phone = requirePhone(c, form.phone);
+      const purpose = textOf(form.purpose) || 'login';
+      // Sending the same code once more needs no second picture.
+      if (!codes.isOpen(phone, purpose)) requireCaptcha(c, platform, form);
+      if (purpose === 'register' || purpose === 'bind') requireFreeLogin(c, platform, { phone });
+      return c.json(
+        purpose === 'reset' && !personByPhone(platform, phone)
+          ? codes.pretend()
+          : codes.send(phone, purpose),
+      );
+    })
+
+    .post('/session', async (c) => {
+      const { phone, code } = await bodyOf(c);
+      const number = requirePhone(c, phone);
+      requireCode(c, platform, number, 'login', code);
+      const known = personByPhone(platform, number);
+      if (known) return welcome(c, platform, known);
+
+      const { ENABLE_SIGNUP, DEFAULT_USER_ROLE } = settings.read('policy');
+      if (!ENABLE_SIGNUP)
+        refuse(c, 403, '该手机号尚未注册，请输入其他账号。', 'Sign-up is closed.');
+      const name = `同学${number.slice(-4)}`;
+      const person = people.put(newPerson({ phone: number, name, role: DEFAULT_USER_ROLE }));
+      return welcome(c, platform, person, { created_account: true });
+    })
+
+    .post('/enrollment', async (c) => {
+      const form = await bodyOf(c);
+      const phone = requirePhone(c, form.phone);
+      requirePassword(c, form.password);
+      requireCode(c, platform, phone, 'register', form.code);
+      const person = await enrol(c, platform, form, { phone });
+      return welcome(c, platform, person, { created_account: true });
+    })
+
+    .post('/reset-password', async (c) => {
+      const { phone, code, new_password } = await bodyOf(c);
+      const number = requirePhone(c, phone);
+      requirePassword(c, new_password);
+      requireCode(c, platform, number, 'reset', code);
+      return c.json(
+        await resetPassword(platform, personByPhone(platform, number)!.id, new_password),
+      );
+    })
+
+    .use(active)
+    .get('/phone', (c) => c.json(phoneBindingOf(c.var.person)))
+    .post('/send-current-code', (c) => {
+      const { phone } = c.var.person;
+      if (!phone) refuse(c, 400, '账号还没有绑定手机号。', 'No phone number is bound yet.');
+      return c.json(codes.send(phone, 'current'));
+    })
+    .post('/bind-phone', async (c) => {
+      const form = await bodyOf(c);
+      return c.json(bindPhone(c, platform, form.new_phone, form));
+    })
+    .post('/bind-email/send', async (c) => {
+      const { email } = await bodyOf(c);
+      return c.json(codes.send(requireEmail(c, email), 'bind'));
+    })
+    .post('/bind-email', async (c) => {
+      const { email, code } = await bodyOf(c);
+      return c.json(bindEmail(c, platform, email, code));
+    })
+    .post('/change-email', async (c) => {
+      const { new_email, new_email_code } = await bodyOf(c);
+      const email = requireEmail(c, new_email);
+      requireCode(c, platform, email, 'bind', new_email_code);
+      requireFreeLogin(c, platform, { email });
+      people.change(c.var.person.id, { email });
+      return c.json({ email });
+    });
+}
+
+export const phoneBindingOf = ({ phone }: Person) => ({
+  bound: !!phone,
+  phone: phone ? maskPhone(phone) : null,
+  direct_code_supported: true,
+});
+
+/** Binds a number that is proven by its code; a number bound before must be given up knowingly. */
+export function bindPhone(c: Context<Visit>, platform: Platform, given: unknown, form: Json) {
+  const { codes, people } = platform;
+  const { person } = c.var;
+  const phone = requirePhone(c, given);
+  if (person.phone) {
+    const knowsOld =
+      codes.isRight(person.phone, 'current', form.current_code) ||
+      (cleanPhone(form.current_phone) === person.phone &&
+        codes.isRight(person.phone, 'bind', form.current_code)) ||
+      (!!person.email && codes.isRight(person.email, 'phone', form.email_code));
+    if (!knowsOld) {
+      refuse(
+        c,
+        400,
+        '请输入当前手机号或邮箱收到的验证码。',
+        'Verify your current phone number first.',
+      );
+    }
+  }
+  requireCode(c, platform, phone, 'bind', form.code);
+  requireFreeLogin(c, platform, { phone });
+  return phoneBindingOf(people.change(person.id, { phone }));
+}
+
+/**
+ * Binds an e-mail address that is proven by its code. When it has an account already, the phone
+ * number and everything the person wrote move there, and the session goes on as that account.
+ */
+export function bindEmail(c: Context<Visit>, platform: Platform, given: unknown, code: unknown) {
+  const { people, store } = platform;
+  const { person, session, token } = c.var;
+  const email = requireEmail(c, given);
+  requireCode(c, platform, email, 'bind', code);
+
+  const other = personByEmail(platform, email);
+  if (!other || other.id === person.id) {
+    const ticket = {
+      session_ticket: token,
+      scheme: 'Bearer',
+      valid_until: session?.expires_at,
+    };
+    const changed = people.change(person.id, { email });
+    return sessionAnswer(changed, ticket, { merged_account: false, email });
+  }
+  if (other.phone || person.email) {
+    refuse(
+      c,
+      409,
+      '该邮箱已绑定其他账号，请输入其他邮箱。',
+      'This email belongs to another account.',
+    );
+  }
+  const merged = store.together(() => {
+    for (const owned of [platform.chats, platform.folders, platform.resources]) {
+      for (const { id } of owned.all({ owner: person.id })) owned.change(id, { owner: other.id });
+    }
+    people.delete(person.id);
+    return people.change(other.id, { phone: person.phone });
+  });
+  endOtherSessions(platform, person.id);
+  return sessionAnswer(merged, startSession(c, platform, merged), {
+    merged_account: true,
+    email,
+    phone_masked: maskPhone(merged.phone),
   });
 }

@@ -1,12 +1,18 @@
 import { Hono } from 'hono';
-import { active, administrator, bodyOf, type Visit } from '../base/http.ts';
+import {
+  active,
+  administrator,
+  bodyOf,
+  isRecord,
+  refuse,
+  textOf,
+  type Visit,
+} from '../base/http.ts';
 import type { Platform } from '../platform.ts';
-import type { Banner, Suggestion } from '../settings.ts';
+import type { Banner, CloudSettings, Suggestion } from '../settings.ts';
 
-const listOf = <T>(value: unknown) => (Array.isArray(value) ? (value as T[]) : []);
-
-/** What administrators change while the service runs. */
-export function runtimeSettings({ settings }: Platform) {
+/** The service-wide settings that administrators change, and the notices that everybody reads. */
+export function runtimeSettings({ settings, vault }: Platform) {
   return new Hono<Visit>()
     .get('/banners', active, (c) => c.json(settings.read('banners')))
     .use(administrator)
@@ -17,5 +23,41 @@ export function runtimeSettings({ settings }: Platform) {
       c.json(settings.write('suggestions', listOf<Suggestion>((await bodyOf(c)).suggestions))),
     )
     .get('/models', (c) => c.json(settings.read('models')))
-    .post('/models', async (c) => c.json(settings.merge('models', await bodyOf(c))));
+    .post('/models', async (c) => c.json(settings.merge('models', await bodyOf(c))))
+
+    .get('/export', (c) => {
+      const cloud = settings.read('cloud');
+      return c.json({
+        policy: settings.read('policy'),
+        models: settings.read('models'),
+        tasks: settings.read('tasks'),
+        banners: settings.read('banners'),
+        suggestions: settings.read('suggestions'),
+        // A file that travels holds no keys: who brings them back here finds them still there.
+        cloud: {
+          ...cloud,
+          CLOUD_INFERENCE_KEYS: cloud.CLOUD_INFERENCE_KEYS.map((key) => vault.veil(key)),
+        },
+      });
+    })
+    .post('/import', async (c) => {
+      const { config } = await bodyOf(c);
+      if (!isRecord(config)) {
+        return refuse(c, 400, '请选择导出的配置文件。', 'Please choose an exported configuration.');
+      }
+      for (const group of ['policy', 'models', 'tasks'] as const) {
+        if (isRecord(config[group])) settings.merge(group, config[group]);
+      }
+      if (Array.isArray(config.banners)) settings.write('banners', config.banners);
+      if (Array.isArray(config.suggestions)) settings.write('suggestions', config.suggestions);
+      if (isRecord(config.cloud)) {
+        const cloud = { ...settings.read('cloud'), ...config.cloud } as CloudSettings;
+        const known = settings.read('cloud').CLOUD_INFERENCE_KEYS;
+        const keys = cloud.CLOUD_INFERENCE_KEYS.map((key) => vault.take(textOf(key), known));
+        settings.write('cloud', { ...cloud, CLOUD_INFERENCE_KEYS: keys });
+      }
+      return c.json(true);
+    });
 }
+
+const listOf = <T>(value: unknown) => (Array.isArray(value) ? (value as T[]) : []);

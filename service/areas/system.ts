@@ -15,34 +15,35 @@ export function system(platform: Platform) {
 
 function bootstrap({ settings, people }: Platform) {
   const policy = settings.read('policy');
+  const tasks = settings.read('tasks');
   const models = settings.read('models');
   return {
     service: { ready: true, label: 'Tarnis', release: RELEASE },
-    setup: { onboarding: false },
-    accounts: { registered: people.all().length },
+    accounts: { registered: people.count() },
     authentication: {
       trusted_signin: false,
       session_required: true,
       password_signin: true,
-      phone_signin: policy.ENABLE_PHONE_SIGNIN === true,
-      account_creation: policy.ENABLE_SIGNUP === true,
-      email_code: policy.ENABLE_EMAIL_CODE === true,
+      phone_signin: policy.ENABLE_SMS_AUTH,
+      account_creation: policy.ENABLE_SIGNUP,
+      email_code: policy.ENABLE_EMAIL_VERIFICATION_CODE,
     },
     capabilities: {
       live_updates: true,
       service_worker: false,
       release_notices: false,
-      prompt_completion: settings.read('tasks').ENABLE_AUTOCOMPLETE_GENERATION === true,
-      folders: true,
+      presence: policy.ENABLE_USER_STATUS,
+      prompt_completion: tasks.ENABLE_AUTOCOMPLETE_GENERATION === true,
+      folders: policy.ENABLE_FOLDERS,
+      moments: policy.ENABLE_TARNIS_MOMENTS,
+      personal_api_tokens: policy.ENABLE_API_KEYS,
       wrongbook: true,
-      moments: true,
-      personal_api_tokens: true,
       admin_exports: true,
       admin_chat_review: true,
     },
     defaults: {
-      models: idsOf(models.DEFAULT_MODELS),
-      pinned_models: idsOf(models.DEFAULT_PINNED_MODELS),
+      models: listOf(models.DEFAULT_MODELS),
+      pinned_models: listOf(models.DEFAULT_PINNED_MODELS),
       starter_prompts: settings.read('suggestions'),
     },
     speech: { output: { voice: '', split_rule: 'punctuation' } },
@@ -52,7 +53,7 @@ function bootstrap({ settings, people }: Platform) {
       media: { available: false, content_types: [] },
       image_resize: { width: 2048, height: 2048 },
     },
-    limits: { folder_items: 100 },
+    limits: { folder_items: policy.FOLDER_MAX_FILE_COUNT },
     interface: {
       pending_title: policy.PENDING_USER_OVERLAY_TITLE,
       pending_message: policy.PENDING_USER_OVERLAY_CONTENT,
@@ -60,4 +61,4 @@ function bootstrap({ settings, people }: Platform) {
   };
 }
 
-const idsOf = (list: string) => list.split(',').filter(Boolean);
+export const listOf = (ids: string) => ids.split(',').filter(Boolean);

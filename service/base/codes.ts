@@ -8,7 +8,7 @@ interface Code {
 }
 
 const LIFETIME = 10 * 60_000;
-export const COOLDOWN_SECONDS = 60;
+const COOLDOWN_SECONDS = 60;
 
 /** Message codes and image codes: short-lived, used up by a right answer or by five wrong ones. */
 export class Codes {
@@ -24,13 +24,12 @@ export class Codes {
     const code = String(randomInt(1_000_000)).padStart(6, '0');
     this.#keep(key(target, purpose), code);
     this.#announce(`Code for ${target} (${purpose}): ${code}`);
-    return { sent: true, cooldown_seconds: COOLDOWN_SECONDS };
+    return this.pretend();
   }
 
-  /** Whether a code went out a moment ago, so that another would only annoy. */
-  isCoolingDown(target: string, purpose: string) {
-    const sent = this.#codes.get(key(target, purpose))?.sent ?? 0;
-    return Date.now() - sent < COOLDOWN_SECONDS * 1000;
+  /** The same answer where no code goes out, because nobody is there to read it. */
+  pretend() {
+    return { sent: true, cooldown_seconds: COOLDOWN_SECONDS };
   }
 
   /** Whether a code for this purpose is still open: asking again then needs no new image code. */

@@ -5,7 +5,7 @@ import type { Person, Session } from '../records.ts';
 
 /** What every request carries once `identify` has looked at it. */
 export interface Visit {
-  Variables: { person: Person; session: Session };
+  Variables: { person: Person; session: Session; token: string };
 }
 
 export type Json = Record<string, unknown>;

@@ -1,18 +1,19 @@
 import type { Context, MiddlewareHandler } from 'hono';
 import { deleteCookie, getCookie, setCookie } from 'hono/cookie';
 import type { Platform } from '../platform.ts';
-import type { Person } from '../records.ts';
+import type { Person, Session } from '../records.ts';
 import { now, type Visit } from './http.ts';
 import { fingerprint, newToken } from './passwords.ts';
 
 const COOKIE = 'tarnis_session';
-const LIFETIME = 30 * 24 * 3600;
+const SECONDS = { s: 1, m: 60, h: 3600, d: 86_400, w: 604_800 };
 
 /** Starts a session and answers what the client keeps of it. */
 export function startSession(c: Context, platform: Platform, person: Person) {
   const token = newToken();
   const created_at = now();
-  const expires_at = created_at + LIFETIME;
+  const lifetime = lifetimeOf(platform.settings.read('policy').JWT_EXPIRES_IN);
+  const expires_at = lifetime && created_at + lifetime;
   platform.sessions.put({
     id: fingerprint(token),
     owner: person.id,
@@ -22,7 +23,12 @@ export function startSession(c: Context, platform: Platform, person: Person) {
     expires_at,
   });
   // Images and frames can send no header.
-  setCookie(c, COOKIE, token, { path: '/', httpOnly: true, sameSite: 'Lax', maxAge: LIFETIME });
+  setCookie(c, COOKIE, token, {
+    path: '/',
+    httpOnly: true,
+    sameSite: 'Lax',
+    maxAge: lifetime ?? SECONDS.d * 400,
+  });
   return { session_ticket: token, scheme: 'Bearer', valid_until: expires_at };
 }
 
@@ -31,10 +37,17 @@ export function endSession(c: Context<Visit>, platform: Platform) {
   deleteCookie(c, COOKIE, { path: '/' });
 }
 
+/** Ends every session of a person but the one given, as after a change of password. */
+export function endOtherSessions(platform: Platform, personId: string, keep?: string) {
+  for (const { id } of platform.sessions.all({ owner: personId })) {
+    if (id !== keep) platform.sessions.delete(id);
+  }
+}
+
 /** The session and person behind a token, while both are valid. */
 export function sessionOf(platform: Platform, token: string) {
   const session = platform.sessions.get(fingerprint(token));
-  if (!session || session.expires_at <= now()) return null;
+  if (!session || (session.expires_at !== null && session.expires_at <= now())) return null;
   const person = platform.people.get(session.owner);
   return person?.login_enabled ? { session, person } : null;
 }
@@ -43,10 +56,13 @@ export function sessionOf(platform: Platform, token: string) {
 export function identify(platform: Platform): MiddlewareHandler<Visit> {
   return async (c, next) => {
     const token = bearerOf(c) || cookieOf(c);
-    const found = token ? (sessionOf(platform, token) ?? personOfKey(platform, token)) : null;
+    const found = token && (sessionOf(platform, token) ?? personOfKey(c, platform, token));
     if (found) {
       c.set('person', found.person);
-      if (found.session) c.set('session', found.session);
+      if (found.session) {
+        c.set('session', found.session);
+        c.set('token', token);
+      }
       touch(platform, found);
     }
     await next();
@@ -59,23 +75,36 @@ const bearerOf = (c: Context) =>
     ?.replace(/^Bearer\s*/i, '')
     .trim() ?? '';
 
-/** A page of another origin can make the browser send the cookie: it counts only for our own. */
+/** Another site can make the browser send the cookie along; it must not act with it. */
 function cookieOf(c: Context) {
-  const origin = c.req.header('origin');
-  if (origin && URL.parse(origin)?.host !== c.req.header('host')) return '';
-  return getCookie(c, COOKIE) ?? '';
+  const from = c.req.header('sec-fetch-site') ?? 'same-origin';
+  const reads = c.req.method === 'GET' || c.req.method === 'HEAD';
+  return reads || from === 'same-origin' ? (getCookie(c, COOKIE) ?? '') : '';
 }
 
-function personOfKey(platform: Platform, token: string) {
-  if (!token.startsWith('tk-')) return null;
-  const person = platform.people.find({ api_key: token });
+/** Personal API keys open what the administrators leave open to them. */
+function personOfKey(c: Context, platform: Platform, token: string) {
+  const policy = platform.settings.read('policy');
+  if (!policy.ENABLE_API_KEYS) return null;
+  if (policy.ENABLE_API_KEYS_ENDPOINT_RESTRICTIONS) {
+    const open = policy.API_KEYS_ALLOWED_ENDPOINTS.split(',').map((path) => path.trim());
+    if (!open.some((path) => path && `${c.req.path}/`.startsWith(`${path}/`))) return null;
+  }
+  const person = platform.people.find({ api_key_id: fingerprint(token) });
   return person?.login_enabled ? { person, session: undefined } : null;
 }
 
-/** Remembers when somebody was last here, to the minute. */
-function touch(platform: Platform, found: { person: Person; session?: { id: string } }) {
+/** Remembers, to the minute, when somebody was last here. */
+function touch(platform: Platform, { person, session }: { person: Person; session?: Session }) {
   const last_active_at = now();
-  if (last_active_at - found.person.last_active_at < 60) return;
-  platform.people.change(found.person.id, { last_active_at });
-  if (found.session) platform.sessions.change(found.session.id, { last_active_at });
+  if (last_active_at - person.last_active_at < 60) return;
+  platform.people.change(person.id, { last_active_at });
+  if (session) platform.sessions.change(session.id, { last_active_at });
+}
+
+/** "30m", "10d" and the like in seconds; "-1" is no limit, and what can't be read a month. */
+function lifetimeOf(duration: string) {
+  if (duration === '-1') return null;
+  const [, amount, unit] = /^(\d+)([smhdw])$/.exec(duration) ?? [];
+  return Number(amount) * SECONDS[unit as keyof typeof SECONDS] || 30 * SECONDS.d;
 }

@@ -75,6 +75,20 @@ export class Collection<T extends Identified> {
     return this.all(match)[0];
   }
 
+  /** Whether any record holds this text, such as the id of something else. */
+  mentions(text: string): boolean {
+    return !!this.#database
+      .prepare('SELECT 1 FROM records WHERE collection = ? AND instr(data, ?) LIMIT 1')
+      .get(this.#name, text);
+  }
+
+  count(): number {
+    const row = this.#database
+      .prepare('SELECT count(*) AS count FROM records WHERE collection = ?')
+      .get(this.#name);
+    return Number(row?.count);
+  }
+
   put(record: T): T {
     this.#database
       .prepare(

@@ -1,7 +1,13 @@
 import type { Platform } from '../platform.ts';
+import { seedChats } from './chats.ts';
+import { seedHouse } from './house.ts';
 import { seedPeople } from './people.ts';
 
 /** What a fresh service starts with. */
 export async function seed(platform: Platform) {
   await seedPeople(platform);
+  platform.store.together(() => {
+    seedHouse(platform);
+    seedChats(platform);
+  });
 }

@@ -1,0 +1,115 @@
+import { isRecord, type Json, textOf } from '../base/http.ts';
+import type { Platform } from '../platform.ts';
+import { subjectOf } from './demo/reply.ts';
+import { languageOf, topicIn, topics } from './demo/topics.ts';
+import { answersAtHome } from './catalogue.ts';
+import { answerOf } from './models.ts';
+import type { Message, Question } from './question.ts';
+
+export interface Afterthoughts {
+  title: string;
+  tags: string[];
+  followUps: string[];
+}
+
+/** What an answer brings along: a title and tags for the chat, and questions to go on with. */
+export async function afterthoughtsOf(
+  platform: Platform,
+  question: Question,
+  answer: string,
+): Promise<Afterthoughts> {
+  const own = ownThoughts(question.messages);
+  if (answersAtHome(platform, question.person, question.model)) return own;
+  const tasks = platform.settings.read('tasks');
+  const said = await askBriefly(
+    platform,
+    question,
+    `${[
+      tasks.TITLE_GENERATION_PROMPT_TEMPLATE,
+      tasks.TAGS_GENERATION_PROMPT_TEMPLATE,
+      tasks.FOLLOW_UP_GENERATION_PROMPT_TEMPLATE,
+    ]
+      .filter(Boolean)
+      .join('\n')}
+Read this conversation. Answer with nothing but one JSON object in the conversation's language:
+{"title": "at most 8 words", "tags": ["one or two school subjects"], "follow_ups": ["three short questions the person may ask next"]}
+
+${question.messages.map(({ role, content }) => `${role}: ${content.slice(0, 2000)}`).join('\n')}
+assistant: ${answer.slice(0, 4000)}`,
+  );
+  const textsIn = (list: unknown) => (Array.isArray(list) ? list.map(textOf).filter(Boolean) : []);
+  return {
+    title: textOf(said.title) || own.title,
+    tags: textsIn(said.tags).length ? textsIn(said.tags) : own.tags,
+    followUps: textsIn(said.follow_ups).slice(0, 5),
+  };
+}
+
+/** Lets a model do a small job and reads the JSON it answers with. */
+export async function askBriefly(platform: Platform, asked: Question, text: string): Promise<Json> {
+  const tasks = platform.settings.read('tasks');
+  const model = textOf(tasks.TASK_MODEL_EXTERNAL) || textOf(tasks.TASK_MODEL) || asked.model;
+  const messages = [{ role: 'user', content: text, images: [] }];
+  const question = { ...asked, model, messages, text, chatId: '', body: {} };
+  try {
+    let answer = '';
+    for await (const piece of answerOf(platform, question, AbortSignal.timeout(30_000))) {
+      if (typeof piece === 'string') answer += piece;
+    }
+    const json: unknown = JSON.parse(
+      answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1),
+    );
+    return isRecord(json) ? json : {};
+  } catch {
+    // The answer itself is there; its trimmings are not worth an error.
+    return {};
+  }
+}
+
+/** What can be said without asking any model. */
+export function ownThoughts(messages: Message[]): Afterthoughts {
+  const asked = messages.filter(({ role }) => role === 'user').map(({ content }) => content);
+  const [first = ''] = asked;
+  const language = languageOf(first);
+  const topic = topicIn(asked.join('\n'));
+  const [title] = subjectOf(first.replace(/^(请|麻烦|帮我|能不能|please|can you)\s*/i, '')).split(
+    /(?<=.{4})[。？！，；?!,;]/u,
+  );
+  return {
+    title: title || (language === 'zh' ? '图片提问' : 'About a picture'),
+    tags: topic ? [topic.subject[language]] : [],
+    followUps: topic
+      ? [
+          topic[language].practice[1][0],
+          language === 'zh'
+            ? `出五道${topic.zh.title}的练习`
+            : `Give me five practice questions on this: ${topic.en.title}`,
+          language === 'zh'
+            ? '用生活里的例子再讲一遍'
+            : 'Explain it again with an example from everyday life',
+        ]
+      : language === 'zh'
+        ? ['第一步应该怎么想？', '举一个简单的例子', '这里最容易错在哪？']
+        : [
+            'What would be the first step?',
+            'Show me a simple example',
+            'Where do people usually slip?',
+          ],
+  };
+}
+
+/** The rest of a question that somebody has begun to type. */
+export function continuationOf(typed: string) {
+  const begun = typed.trimStart().toLowerCase();
+  if (begun.length < 2) return '';
+  const known = topics.flatMap(({ zh, en }) => [
+    `什么是${zh.title}？`,
+    `${zh.title}怎么理解？`,
+    `出几道${zh.title}的练习`,
+    `What is ${en.title.replace(/^The /, 'the ')}?`,
+    `Explain ${en.title.replace(/^The /, 'the ')} with an example`,
+    ...[...zh.practice, ...en.practice].map(([question]) => question),
+  ]);
+  const match = known.find((question) => question.toLowerCase().startsWith(begun));
+  return match ? match.slice(begun.length) : '';
+}

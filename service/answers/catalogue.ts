@@ -1,0 +1,101 @@
+import { isRecord, type Json, textOf } from '../base/http.ts';
+import type { Platform } from '../platform.ts';
+import type { Person, StoredModel } from '../records.ts';
+import { houseModels, isHouseModel } from './houseModels.ts';
+import { providerModels } from './providers.ts';
+
+export interface CatalogModel extends Json {
+  id: string;
+  name: string;
+  is_active: boolean;
+  info?: StoredModel | Json;
+}
+
+interface Wishes {
+  /** Only models that others can be built on. */
+  base?: boolean;
+  /** Ask the providers again. */
+  refresh?: boolean;
+  /** Switched-off models too, for those who switch them on. */
+  inactive?: boolean;
+}
+
+/** The models that the person may use, in the administrators' order. */
+export async function catalogueFor(
+  platform: Platform,
+  person: Person,
+  { base, refresh, inactive }: Wishes = {},
+): Promise<CatalogModel[]> {
+  const stored = platform.models.all();
+  const bases = [...houseModels, ...(await providerModels(platform, refresh))].map((model) => {
+    const record = stored.find(({ id }) => id === model.id);
+    return record ? overlay(model, record) : { ...model, is_active: true };
+  });
+  const built = base ? [] : stored.filter((model) => model.base_model_id).map(presetOf);
+
+  const order = platform.settings.read('models').MODEL_ORDER_LIST;
+  const placeOf = ({ id }: CatalogModel) => (order.includes(id) ? order.indexOf(id) : order.length);
+  return [...bases, ...built]
+    .filter((model) => model.is_active || inactive)
+    .filter((model) => mayUse(person, model.info))
+    .toSorted((one, other) => placeOf(one) - placeOf(other));
+}
+
+/** A model of the house or of a provider, as the administrators changed it. */
+const overlay = (model: Json, record: StoredModel): CatalogModel => ({
+  ...model,
+  id: record.id,
+  name: record.name,
+  is_active: record.is_active,
+  info: {
+    ...record,
+    meta: {
+      ...(isRecord(model.info) && isRecord(model.info.meta) ? model.info.meta : {}),
+      ...record.meta,
+    },
+  },
+});
+
+const presetOf = (record: StoredModel): CatalogModel => ({
+  id: record.id,
+  name: record.name,
+  object: 'model',
+  owned_by: 'tarnis',
+  connection_type: 'local',
+  preset: true,
+  is_active: record.is_active,
+  base_model_id: record.base_model_id,
+  tags: record.meta.tags ?? [],
+  info: record,
+});
+
+/** Without a rule a model is everybody's; an empty rule leaves it to its owner. */
+export function mayUse(person: Person, model: Json | StoredModel | undefined, right = 'read') {
+  if (person.role === 'admin' || !model || model.owner === person.id) return true;
+  const rule = model.access_control;
+  if (rule == null) return right === 'read';
+  const grant = isRecord(rule) ? rule[right] : null;
+  return isRecord(grant) && Array.isArray(grant.user_ids) && grant.user_ids.includes(person.id);
+}
+
+/** The model that really answers, with the instructions and parameters of those built on it. */
+export function resolveModel(platform: Platform, person: Person, id: string) {
+  const params: Json = {};
+  const instructions: string[] = [];
+  const seen = new Set<string>();
+  let base = id;
+  for (let model = platform.models.get(id); model; model = platform.models.get(base)) {
+    if (seen.has(model.id) || !model.is_active || !mayUse(person, model)) return null;
+    seen.add(model.id);
+    const { system, ...rest } = model.params;
+    if (textOf(system)) instructions.unshift(textOf(system));
+    for (const [name, value] of Object.entries(rest)) params[name] ??= value;
+    if (!model.base_model_id || model.base_model_id === model.id) break;
+    base = model.base_model_id;
+  }
+  return { base, params, instructions };
+}
+
+/** Whether the demo model stands behind this one, which can chat but do no other job. */
+export const answersAtHome = (platform: Platform, person: Person, id: string) =>
+  isHouseModel(resolveModel(platform, person, id)?.base ?? '');

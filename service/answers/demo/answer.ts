@@ -1,0 +1,86 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import type { Platform } from '../../platform.ts';
+import { type AnswerPiece, BrokenOff } from '../pieces.ts';
+import type { Reading } from '../attachments.ts';
+import type { Question } from '../question.ts';
+import { replyTo } from './reply.ts';
+import { after, before, manners } from './states.ts';
+import { type Language, languageOf } from './topics.ts';
+
+const PIECE = /[\s\S]{1,5}/gu;
+
+/** The answer of the model that needs no network. */
+export async function* demoAnswer(
+  platform: Platform,
+  question: Question,
+  readings: Reading[],
+  signal: AbortSignal,
+): AsyncGenerator<AnswerPiece> {
+  const { text } = question;
+  const language = languageOf(text);
+  const wait = (factor = 1) => pause(platform.options.pace * factor, undefined, { signal });
+  const pace = manners.slow.test(text) ? 40 : 1;
+
+  await wait(12);
+  if (manners.silent.test(text)) await pause(3_600_000, undefined, { signal });
+
+  for (const { words, play } of before) {
+    if (words.test(text)) yield* play(language, question, platform);
+  }
+  const about = aboutAttachments(question, readings, language);
+  if (about) yield about;
+
+  const reply = replyTo(question);
+  const whole = manners.long.test(text) ? manyTimes(reply) : reply;
+  const pieces = whole.match(PIECE) ?? [];
+  for (const [index, piece] of pieces.entries()) {
+    const halfway = index > pieces.length / 2;
+    if (halfway && manners.breaksOff.test(text)) throw new BrokenOff();
+    if (halfway && manners.fails.test(text)) {
+      throw new Error(
+        language === 'zh'
+          ? '模型没能完成这次回答，请重试。'
+          : 'The model could not finish this answer. Try again.',
+      );
+    }
+    // A long answer comes in larger steps, as from a fast model.
+    if (whole === reply || index % 40 === 0) await wait(pace);
+    yield piece;
+  }
+
+  for (const { words, play } of after) {
+    if (words.test(text)) yield* play(language, question, platform);
+  }
+  yield { type: 'chat:completion', data: { usage: usageOf(question, whole) } };
+}
+
+/** Shows that the files were read, and says so when pictures can't be. */
+function aboutAttachments({ messages }: Question, readings: Reading[], language: Language) {
+  const zh = language === 'zh';
+  const quotes = readings.map(
+    ({ text }, index) => `> ${text.split('\n')[0].slice(0, 160)} [${index + 1}]`,
+  );
+  const pictures = messages.findLast(({ role }) => role === 'user')?.images.length;
+  return [
+    quotes.length && (zh ? '你发来的文件是这样开头的：' : 'Your files begin like this:'),
+    quotes.join('\n>\n'),
+    pictures &&
+      (zh
+        ? `收到 ${pictures} 张图片。演示模型看不了图，请把图里的题目打成文字发给我。`
+        : `Pictures received: ${pictures}. The demo model cannot see, so please type out what they show.`),
+  ]
+    .filter(Boolean)
+    .map((part) => `${part}\n\n`)
+    .join('');
+}
+
+const manyTimes = (reply: string) =>
+  Array.from({ length: 60 }, (_, index) => `## ${index + 1}\n\n${reply}`).join('\n\n');
+
+/** Roughly what a tokenizer would count. */
+function usageOf({ messages }: Question, answer: string) {
+  const count = (text: string) => Math.ceil(text.length / 2);
+  const prompt_tokens = count(messages.map(({ content }) => content).join(''));
+  const completion_tokens = count(answer);
+  return { prompt_tokens, completion_tokens, total_tokens: prompt_tokens + completion_tokens };
+}

@@ -1,0 +1,75 @@
+import { randomUUID } from 'node:crypto';
+import { isRecord, type Json, now, textOf } from '../base/http.ts';
+import type { Platform } from '../platform.ts';
+import type { Chat } from '../records.ts';
+
+/** A row of the chat lists. */
+export const rowOf = ({ owner, meta: _meta, tags: _tags, ...row }: Chat) => ({
+  ...row,
+  user_id: owner,
+});
+
+/** A chat with its messages, as pages open it. */
+export function conversationOf(platform: Platform, chat: Chat) {
+  platform.answers.writeDown(chat.id);
+  const content = platform.chatContents.get(chat.id)?.chat;
+  return {
+    ...rowOf(chat),
+    meta: { ...chat.meta, tags: chat.tags },
+    chat: { ...content, id: chat.id, title: chat.title },
+  };
+}
+
+export const tagOf = (name: string) => ({ id: name.toLowerCase().replaceAll(' ', '_'), name });
+
+export function createChat(
+  platform: Platform,
+  owner: string,
+  content: Json,
+  fields: Partial<Chat> = {},
+) {
+  const id = randomUUID();
+  const created_at = now();
+  platform.chatContents.put({ id, chat: content });
+  return platform.chats.put({
+    id,
+    owner,
+    title: textOf(content.title) || 'New Chat',
+    folder_id: null,
+    pinned: false,
+    archived: false,
+    share_id: null,
+    tags: [],
+    meta: {},
+    created_at,
+    updated_at: created_at,
+    ...fields,
+  });
+}
+
+/** Takes over the fields sent and keeps the others. */
+export function saveChat(platform: Platform, id: string, fields: Json) {
+  const content = platform.chatContents.get(id)?.chat ?? {};
+  keepFollowUps(content.history, fields.history);
+  platform.chatContents.put({ id, chat: { ...content, ...fields } });
+  return platform.chats.change(id, {
+    updated_at: now(),
+    ...(textOf(fields.title) && { title: textOf(fields.title) }),
+  });
+}
+
+/** They are added after an answer is done, while the page may be saving that answer without them. */
+function keepFollowUps(stored: unknown, sent: unknown) {
+  const before = isRecord(stored) && isRecord(stored.messages) ? stored.messages : {};
+  const after = isRecord(sent) && isRecord(sent.messages) ? sent.messages : {};
+  for (const [id, message] of Object.entries(after)) {
+    const known = before[id];
+    if (isRecord(message) && isRecord(known)) message.followUps ??= known.followUps;
+  }
+}
+
+export function removeChat({ chats, chatContents, sharedChats }: Platform, chat: Chat) {
+  chats.delete(chat.id);
+  chatContents.delete(chat.id);
+  if (chat.share_id) sharedChats.delete(chat.share_id);
+}

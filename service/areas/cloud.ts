@@ -1,0 +1,76 @@
+import { type Context, Hono } from 'hono';
+import { connectionsOf, listModels } from '../answers/providers.ts';
+import {
+  administrator,
+  bodyOf,
+  isRecord,
+  type Json,
+  notFound,
+  refuse,
+  textOf,
+  type Visit,
+} from '../base/http.ts';
+import type { Platform } from '../platform.ts';
+
+/** The administrators' connections to further model services. */
+export function cloud(platform: Platform) {
+  const { settings, vault } = platform;
+  const shown = () => {
+    const config = settings.read('cloud');
+    const keys = config.CLOUD_INFERENCE_KEYS.map((key) => vault.veil(key));
+    return { ...config, CLOUD_INFERENCE_KEYS: keys };
+  };
+  /** Asks a connection for its models; what goes wrong is for the administrator to read. */
+  const list = (c: Context, connection: Parameters<typeof listModels>[0]) =>
+    listModels(connection).catch((error) => {
+      const reason = String(error.message).replaceAll(connection.key || '\0', '…');
+      return refuse(
+        c,
+        400,
+        `连接失败，请检查地址和权限：${reason}`,
+        `Could not connect: ${reason}`,
+      );
+    });
+
+  return new Hono<Visit>()
+    .use(administrator)
+    .get('/config', (c) => c.json(shown()))
+    .post('/config/update', async (c) => {
+      const form = await bodyOf(c);
+      const known = settings.read('cloud').CLOUD_INFERENCE_KEYS;
+      const urls = textsOf(form.CLOUD_INFERENCE_URLS).map((url) => url.trim().replace(/\/$/, ''));
+      const keys = textsOf(form.CLOUD_INFERENCE_KEYS);
+      settings.write('cloud', {
+        ENABLE_CLOUD_INFERENCE: form.ENABLE_CLOUD_INFERENCE === true,
+        CLOUD_INFERENCE_URLS: urls,
+        CLOUD_INFERENCE_KEYS: urls.map((_, index) => vault.take(keys[index] ?? '', known)),
+        CLOUD_INFERENCE_CONFIGS: (isRecord(form.CLOUD_INFERENCE_CONFIGS)
+          ? form.CLOUD_INFERENCE_CONFIGS
+          : {}) as Record<string, Json>,
+      });
+      return c.json(shown());
+    })
+
+    .get('/models', async (c) => {
+      const lists = connectionsOf(platform).map((connection) =>
+        listModels(connection).catch(() => []),
+      );
+      return c.json({ data: (await Promise.all(lists)).flat() });
+    })
+    .get('/models/:index', async (c) => {
+      const connection = connectionsOf(platform)[Number(c.req.param('index'))] ?? notFound(c);
+      return c.json({ data: await list(c, connection) });
+    })
+    .post('/verify', async (c) => {
+      const { url, key, config } = await bodyOf(c);
+      const known = settings.read('cloud').CLOUD_INFERENCE_KEYS;
+      const connection = {
+        url: textOf(url).trim().replace(/\/$/, ''),
+        key: vault.open(vault.take(textOf(key), known)),
+        config: isRecord(config) ? config : {},
+      };
+      return c.json({ data: await list(c, connection) });
+    });
+}
+
+const textsOf = (list: unknown) => (Array.isArray(list) ? list.map(textOf) : []);

@@ -1,0 +1,107 @@
+import { randomUUID } from 'node:crypto';
+import { type Context, Hono } from 'hono';
+import {
+  active,
+  bodyOf,
+  isRecord,
+  type Json,
+  notFound,
+  now,
+  refuse,
+  textOf,
+  type Visit,
+} from '../base/http.ts';
+import type { Platform } from '../platform.ts';
+import type { Folder } from '../records.ts';
+import { removeChat } from './chats.ts';
+
+/** The folders that people keep their chats in. */
+export function collections(platform: Platform) {
+  const { chats, folders } = platform;
+  const named = (c: Context<Visit>): Folder => {
+    const folder = folders.get(c.req.param('id') ?? '');
+    return folder?.owner === c.var.person.id ? folder : notFound(c);
+  };
+  const change = (folder: Folder, fields: Partial<Folder>) =>
+    folders.change(folder.id, { ...fields, updated_at: now() });
+
+  return new Hono<Visit>()
+    .use(active)
+    .get('/', (c) => c.json(folders.all({ owner: c.var.person.id })))
+    .post('/', async (c) => {
+      const form = await bodyOf(c);
+      const parent = folders.get(textOf(form.parent_id));
+      const created_at = now();
+      return c.json(
+        folders.put({
+          id: randomUUID(),
+          owner: c.var.person.id,
+          name: requireName(c, form),
+          parent_id: parent?.owner === c.var.person.id ? parent.id : null,
+          is_expanded: false,
+          meta: recordOf(form.meta),
+          data: recordOf(form.data),
+          created_at,
+          updated_at: created_at,
+        }),
+      );
+    })
+
+    .get('/:id', (c) => c.json(named(c)))
+    .post('/:id/update', async (c) => {
+      const folder = named(c);
+      const form = await bodyOf(c);
+      return c.json(
+        change(folder, {
+          ...(form.name !== undefined && { name: requireName(c, form) }),
+          meta: { ...folder.meta, ...recordOf(form.meta) },
+          data: { ...folder.data, ...recordOf(form.data) },
+        }),
+      );
+    })
+    .post('/:id/update/expanded', async (c) => {
+      const { is_expanded } = await bodyOf(c);
+      return c.json(folders.change(named(c).id, { is_expanded: is_expanded === true }));
+    })
+    .post('/:id/update/parent', async (c) => {
+      const folder = named(c);
+      const { parent_id } = await bodyOf(c);
+      const parent = folders.get(textOf(parent_id));
+      if (parent && parent.owner !== c.var.person.id) notFound(c);
+      if (parent && familyOf(platform, folder).has(parent.id)) {
+        refuse(c, 400, '文件夹不能放进它自己里面，请选择别处。', 'A folder cannot hold itself.');
+      }
+      return c.json(change(folder, { parent_id: parent?.id ?? null }));
+    })
+
+    .delete('/:id', (c) => {
+      const folder = named(c);
+      const withChats = c.req.query('delete_contents') === 'true';
+      platform.store.together(() => {
+        for (const id of familyOf(platform, folder)) {
+          for (const chat of chats.all({ folder_id: id })) {
+            if (withChats) removeChat(platform, chat);
+            else chats.change(chat.id, { folder_id: null });
+          }
+          folders.delete(id);
+        }
+      });
+      return c.json(true);
+    });
+}
+
+/** The folder's id with those of all folders inside it. */
+function familyOf({ folders }: Platform, { id, owner }: Folder) {
+  const family = new Set([id]);
+  const all = folders.all({ owner });
+  for (const member of family) {
+    for (const folder of all) if (folder.parent_id === member) family.add(folder.id);
+  }
+  return family;
+}
+
+function requireName(c: Context, { name }: Json) {
+  return textOf(name).trim() || refuse(c, 400, '请输入文件夹名称。', 'Please enter a folder name.');
+}
+
+const recordOf = (value: unknown) => (isRecord(value) ? value : {});

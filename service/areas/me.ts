@@ -1,0 +1,164 @@
+import { Hono } from 'hono';
+import { active, bodyOf, type Json, refuse, textOf, type Visit } from '../base/http.ts';
+import { isPassword } from '../base/passwords.ts';
+import { endSession } from '../base/sessions.ts';
+import type { Platform } from '../platform.ts';
+import type { Person, Session } from '../records.ts';
+import { maskPhone, requireCaptcha, requireEmail, requirePhone } from './accounts.ts';
+import { changePassword } from './identity.ts';
+import { isLastAdministrator, removePerson } from './leaving.ts';
+import { bindEmail, bindPhone } from './phoneAuth.ts';
+import { keepPicture, picturePath, storePicture } from './pictures.ts';
+
+const CONFIRMATION = 'DELETE';
+
+/** The pages "me" of the phone layout: profile, devices, bindings, and leaving for good. */
+export function me(platform: Platform) {
+  const { codes, people, sessions } = platform;
+
+  return new Hono<Visit>()
+    .use(active)
+    .get('/', (c) => c.json(profileOf(c.var.person)))
+    .put('/', async (c) => {
+      const change = profileChange(platform, c.var.person, await bodyOf(c));
+      return c.json(profileOf(people.change(c.var.person.id, change)));
+    })
+    .post('/avatar', async (c) => {
+      const { file } = await c.req.parseBody();
+      if (!(file instanceof File) || !file.type.startsWith('image/')) {
+        return refuse(c, 400, '请选择一张图片。', 'Please choose an image.');
+      }
+      const { id } = c.var.person;
+      const avatar = storePicture(platform, id, file.type, await file.bytes());
+      return c.json({ user: profileOf(people.change(id, { avatar })) });
+    })
+
+    .get('/devices', (c) => {
+      const current = c.var.session?.id;
+      const list = sessions
+        .all({ owner: c.var.person.id })
+        .toSorted((one, other) => other.last_active_at - one.last_active_at);
+      return c.json(list.map((session) => deviceOf(session, current)));
+    })
+    .delete('/devices/:id', (c) => {
+      const session = sessions.get(c.req.param('id'));
+      const revoked = session?.owner === c.var.person.id && sessions.delete(session.id);
+      return c.json({ revoked });
+    })
+
+    .put('/password', async (c) => {
+      const { old_password, new_password } = await bodyOf(c);
+      await changePassword(c, platform, old_password, new_password);
+      return c.json(true);
+    })
+
+    .post('/email/send-code', async (c) => {
+      const { email } = await bodyOf(c);
+      return c.json(codes.send(requireEmail(c, email), 'bind'));
+    })
+    .post('/email/bind', async (c) => {
+      const { email, code } = await bodyOf(c);
+      const { session_ticket, result } = bindEmail(c, platform, email, code) as Json;
+      return c.json({ token: session_ticket, account_merged: (result as Json).merged_account });
+    })
+
+    .post('/phone/send-code', async (c) => {
+      const form = await bodyOf(c);
+      const phone = requirePhone(c, form.phone);
+      requireCaptcha(c, platform, form);
+      return c.json(codes.send(phone, 'bind'));
+    })
+    .post('/phone/email-code/send', (c) => {
+      const { email } = c.var.person;
+      if (!email) refuse(c, 400, '账号还没有绑定邮箱。', 'No email address is bound yet.');
+      return c.json(codes.send(email, 'phone'));
+    })
+    .post('/phone/bind', async (c) => {
+      const form = await bodyOf(c);
+      return c.json(bindPhone(c, platform, form.phone, form));
+    })
+
+    .get('/deletion', (c) => {
+      const blocked = isLastAdministrator(platform, c.var.person);
+      return c.json({
+        allowed: !blocked,
+        requires_password: !!c.var.person.password,
+        confirmation: CONFIRMATION,
+        blocked_reason: blocked ? 'last_admin' : null,
+      });
+    })
+    .post('/deletion', async (c) => {
+      const { person } = c.var;
+      const { confirmation, password } = await bodyOf(c);
+      if (isLastAdministrator(platform, person)) {
+        refuse(c, 409, '最后一位管理员的权限需要保留。', 'The last administrator has to stay.');
+      }
+      if (confirmation !== CONFIRMATION) {
+        refuse(c, 400, `请输入 ${CONFIRMATION} 确认。`, `Type ${CONFIRMATION} to confirm.`);
+      }
+      if (person.password && !(await isPassword(textOf(password), person.password))) {
+        refuse(c, 400, '当前密码不正确。', 'The current password is incorrect.');
+      }
+      endSession(c, platform);
+      removePerson(platform, person.id);
+      return c.json({ success: true, identity_revoked: true });
+    });
+}
+
+const profileOf = (person: Person) => ({
+  id: person.id,
+  name: person.name,
+  nickname: textOf(person.info.nickname) || person.name,
+  username: textOf(person.info.username) || person.email.split('@')[0] || person.id.slice(0, 8),
+  email: person.email,
+  identity_kind: person.email ? 'email' : 'phone',
+  phone_bound: !!person.phone,
+  phone_masked: maskPhone(person.phone),
+  bio: person.bio,
+  gender: person.gender || 'secret',
+  region: textOf(person.info.region),
+  profile_image_url: person.avatar || picturePath(person.id),
+  info: person.info,
+});
+
+function profileChange(platform: Platform, person: Person, form: Json) {
+  const change: Partial<Person> = {};
+  const info = { ...person.info };
+  if (typeof form.nickname === 'string') {
+    info.nickname = form.nickname.slice(0, 30);
+    if (form.nickname.trim()) change.name = form.nickname.trim().slice(0, 30);
+  }
+  if (typeof form.region === 'string') info.region = form.region.slice(0, 80);
+  if (typeof form.bio === 'string') change.bio = form.bio.slice(0, 60);
+  if (typeof form.gender === 'string') change.gender = form.gender;
+  if (typeof form.profile_image_url === 'string') {
+    change.avatar = keepPicture(platform, person.id, form.profile_image_url);
+  }
+  return { ...change, info };
+}
+
+const deviceOf = ({ id, agent, last_active_at }: Session, current?: string) => ({
+  id,
+  name: deviceName(agent),
+  current: id === current,
+  last_active_at,
+});
+
+/** "Chrome · Windows", as far as the browser tells. */
+function deviceName(agent: string) {
+  const find = (names: [RegExp, string][]) => names.find(([sign]) => sign.test(agent))?.[1];
+  const browser = find([
+    [/Edg\//, 'Edge'],
+    [/Firefox\//, 'Firefox'],
+    [/Chrome\//, 'Chrome'],
+    [/Safari\//, 'Safari'],
+  ]);
+  const system = find([
+    [/iPhone|iPad/, 'iOS'],
+    [/Android/, 'Android'],
+    [/Mac OS/, 'macOS'],
+    [/Windows/, 'Windows'],
+    [/Linux/, 'Linux'],
+  ]);
+  return [browser, system].filter(Boolean).join(' · ') || 'API';
+}

@@ -1,0 +1,90 @@
+import { type Context, Hono } from 'hono';
+import { active, bodyOf, notFound, now, textOf, type Visit } from '../base/http.ts';
+import type { Platform } from '../platform.ts';
+import type { Notice } from '../records.ts';
+
+const SOURCES = ['learning', 'engagement', 'community'] as const;
+
+/** How much is unread, over all sources. */
+export function notifications(platform: Platform) {
+  return new Hono<Visit>().use(active).get('/summary', (c) => {
+    const sources = SOURCES.map((key) => {
+      const list = noticesOf(c, platform, key);
+      const [latest] = list;
+      return {
+        key,
+        unread: list.filter(isUnread).length,
+        ...(latest && { latest: { title: latest.title, created_at: latest.created_at } }),
+      };
+    });
+    return c.json({ total_unread: sources.reduce((sum, { unread }) => sum + unread, 0), sources });
+  });
+}
+
+/** Notices about learning, such as new tasks. */
+export function learningNotices(platform: Platform) {
+  const { notices } = platform;
+  const own = (c: Context<Visit>) => {
+    const notice = notices.get(c.req.param('id') ?? '');
+    return notice?.owner === c.var.person.id ? notice : notFound(c);
+  };
+
+  return new Hono<Visit>()
+    .use(active)
+    .get('/me', (c) => {
+      const list = noticesOf(c, platform, 'learning');
+      return c.json({
+        notifications: list.slice(0, limitOf(c)).map((notice) => ({
+          id: notice.id,
+          title: notice.title,
+          content: notice.text,
+          action_url: notice.link,
+          is_read: !isUnread(notice),
+          created_at: notice.created_at,
+        })),
+        unread_count: list.filter(isUnread).length,
+      });
+    })
+    .post('/read-all', (c) => c.json(markRead(platform, noticesOf(c, platform, 'learning'))))
+    .post('/:id/read', (c) => c.json(markRead(platform, [own(c)])))
+    .delete('/:id', (c) => c.json(notices.delete(own(c).id)));
+}
+
+/** Reminders that keep people going, such as reviews that fall due. */
+export function engagement(platform: Platform) {
+  return new Hono<Visit>()
+    .use(active)
+    .get('/notifications', (c) => {
+      const list = noticesOf(c, platform, 'engagement');
+      const wanted = c.req.query('unread_only') === 'true' ? list.filter(isUnread) : list;
+      return c.json({
+        items: wanted
+          .slice(0, limitOf(c))
+          .map(({ text, owner: _owner, source: _source, ...notice }) => ({
+            ...notice,
+            body: text,
+          })),
+        unread_count: list.filter(isUnread).length,
+      });
+    })
+    .post('/notifications/read', async (c) => {
+      const { notification_id, read_all } = await bodyOf(c);
+      const list = noticesOf(c, platform, 'engagement');
+      const read = list.filter(({ id }) => read_all === true || id === textOf(notification_id));
+      return c.json(markRead(platform, read));
+    });
+}
+
+const isUnread = ({ read_at }: Notice) => !read_at;
+
+const limitOf = (c: Context) => Number(c.req.query('limit')) || 50;
+
+const noticesOf = (c: Context<Visit>, { notices }: Platform, source: Notice['source']) =>
+  notices
+    .all({ owner: c.var.person.id, source })
+    .toSorted((one, other) => other.created_at - one.created_at);
+
+function markRead({ notices }: Platform, list: Notice[]) {
+  for (const notice of list.filter(isUnread)) notices.change(notice.id, { read_at: now() });
+  return { read: list.length };
+}

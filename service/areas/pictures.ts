@@ -1,0 +1,68 @@
+import type { Context } from 'hono';
+import type { Platform } from '../platform.ts';
+
+/** The two ends of each ground; white letters stay readable on all of them. */
+const GROUNDS = [
+  ['#0f766e', '#115e59'],
+  ['#0e7490', '#155e75'],
+  ['#4d7c0f', '#3f6212'],
+  ['#b45309', '#92400e'],
+  ['#9d174d', '#831843'],
+  ['#4338ca', '#3730a3'],
+];
+
+/** Where a person's picture is served, whatever it is. */
+export const picturePath = (personId: string) =>
+  `/tarnis/platform/v2/people/${encodeURIComponent(personId)}/profile/image`;
+
+/**
+ * Takes over a profile picture and answers its address. Pictures sent inside the text are stored,
+ * so that records stay small; addresses are kept as they are.
+ */
+export function keepPicture(platform: Platform, personId: string, picture: string) {
+  const [, type, data] = /^data:(image\/[\w.+-]+);base64,(.+)$/s.exec(picture) ?? [];
+  if (!data) return /^(https?:\/\/|\/(?!\/))/.test(picture) ? picture : '';
+  return storePicture(platform, personId, type, Buffer.from(data, 'base64'));
+}
+
+export function storePicture(
+  platform: Platform,
+  personId: string,
+  type: string,
+  bytes: Uint8Array,
+) {
+  platform.contents.put(`picture:${personId}`, bytes);
+  return `${picturePath(personId)}?type=${encodeURIComponent(type)}&at=${Date.now()}`;
+}
+
+/** The person's own picture, wherever it is; without one, the name on a coloured ground. */
+export function servePicture(c: Context, platform: Platform, personId: string) {
+  const person = platform.people.get(personId);
+  const address = URL.parse(person?.avatar ?? '', 'http://localhost');
+  if (person?.avatar && address && !address.pathname.endsWith('/profile/image')) {
+    return c.redirect(person.avatar);
+  }
+  const type = address?.searchParams.get('type');
+  const stored = type && platform.contents.serve(c, `picture:${personId}`, type);
+  return stored || drawnPicture(c, person?.name ?? '');
+}
+
+export function drawnPicture(c: Context, name: string) {
+  const [from, to] = GROUNDS[[...name].reduce((sum, letter) => sum + letter.charCodeAt(0), 0) % 6];
+  c.header('Content-Type', 'image/svg+xml');
+  c.header('Cache-Control', 'private, max-age=300');
+  return c.body(
+    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 96 96"><defs><linearGradient id="g" x2="1" y2="1"><stop stop-color="${from}"/><stop offset="1" stop-color="${to}"/></linearGradient></defs><rect width="96" height="96" fill="url(#g)"/><text x="48" y="60" fill="#fff" font-family="system-ui, sans-serif" font-size="34" font-weight="600" text-anchor="middle">${initialsOf(name)}</text></svg>`,
+  );
+}
+
+/** The given name of a Chinese name, the first letters of any other. */
+function initialsOf(name: string) {
+  if (/\p{Script=Han}/u.test(name))
+    return [...name.replace(/[^\p{Script=Han}]/gu, '')].slice(-2).join('');
+  const letters = name.match(/\p{L}[\p{L}\p{M}]*/gu) ?? [];
+  return letters
+    .map((word) => word[0].toUpperCase())
+    .slice(0, 2)
+    .join('');
+}

@@ -1,0 +1,125 @@
+import { randomUUID } from 'node:crypto';
+import { setTimeout as pause } from 'node:timers/promises';
+import { type Context, Hono } from 'hono';
+import { streamSSE } from 'hono/streaming';
+import {
+  active,
+  administrator,
+  bodyOf,
+  isRecord,
+  notFound,
+  now,
+  refuse,
+  textOf,
+  type Visit,
+} from '../base/http.ts';
+import { isTextFile, readText } from '../base/fileText.ts';
+import type { Platform } from '../platform.ts';
+import type { Resource } from '../records.ts';
+
+export const MAX_UPLOAD_MB = 100;
+
+/** Uploaded files: their records, their bytes, and the text that is read out of them. */
+export function resources(platform: Platform) {
+  const { contents, resources, sharedChats, options } = platform;
+  const named = (c: Context<Visit>): Resource => {
+    const file = resources.get(c.req.param('id') ?? '');
+    const { person } = c.var;
+    return file && (file.owner === person.id || person.role === 'admin') ? file : notFound(c);
+  };
+
+  return new Hono<Visit>()
+    .get('/:id/content', (c) => {
+      const file = resources.get(c.req.param('id'));
+      // Who shares a chat shares the pictures in it.
+      const open = file && sharedChats.mentions(file.id);
+      if (!open && !c.var.person) refuse(c, 401, '请登录后查看。', 'Please sign in to see this.');
+      const { id, meta, filename } = open ? file : named(c);
+      c.header('Content-Disposition', `inline; filename*=UTF-8''${encodeURIComponent(filename)}`);
+      return contents.serve(c, id, meta.content_type) ?? notFound(c);
+    })
+    .use(active)
+
+    .post('/', async (c) => {
+      if (Number(c.req.header('content-length')) > (MAX_UPLOAD_MB + 1) * 2 ** 20) {
+        refuse(
+          c,
+          413,
+          `请选择小于 ${MAX_UPLOAD_MB} MB 的文件。`,
+          `Files may have ${MAX_UPLOAD_MB} MB at most.`,
+        );
+      }
+      const form = await c.req.parseBody();
+      const { file } = form;
+      if (!(file instanceof File)) return refuse(c, 400, '请选择文件。', 'Please choose a file.');
+
+      const type = file.type || 'application/octet-stream';
+      const wanted = c.req.query('process') !== 'false';
+      const record: Resource = {
+        id: randomUUID(),
+        owner: c.var.person.id,
+        filename: file.name,
+        meta: {
+          ...metadataOf(form.metadata),
+          name: file.name,
+          size: file.size,
+          content_type: type,
+        },
+        data: { status: wanted ? 'pending' : 'completed' },
+        created_at: now(),
+        updated_at: now(),
+      };
+      contents.put(record.id, await file.bytes());
+      return c.json(resources.put(record));
+    })
+    .delete('/all', administrator, (c) => {
+      for (const { id } of resources.all()) {
+        resources.delete(id);
+        contents.delete(id);
+      }
+      return c.json(true);
+    })
+
+    .get('/:id', (c) => c.json(named(c)))
+    .get('/:id/process/status', (c) => {
+      const file = named(c);
+      if (c.req.query('stream') !== 'true') return c.json(file.data);
+      return streamSSE(c, async (stream) => {
+        const frame = (data: object) => stream.writeSSE({ data: JSON.stringify(data) });
+        if (file.data.status === 'pending') {
+          await frame({ status: 'pending' });
+          await pause(options.pace * 10);
+        }
+        await frame(extractText(platform, file.id));
+        await stream.writeSSE({ data: '[DONE]' });
+      });
+    })
+    .post('/:id/data/content/update', async (c) => {
+      const { id } = named(c);
+      const { content } = await bodyOf(c);
+      const data = { status: 'completed' as const, content: textOf(content) };
+      return c.json(resources.change(id, { data, updated_at: now() }));
+    });
+}
+
+/** Reads the text of a file that waits for it, once. */
+function extractText({ contents, resources }: Platform, id: string): Resource['data'] {
+  const file = resources.get(id);
+  if (file?.data.status !== 'pending') return file?.data ?? { status: 'failed' };
+  const bytes = contents.get(id)!;
+  let data: Resource['data'] = { status: 'completed' };
+  if (!bytes.length) data = { status: 'failed', error: '文件是空的，请选择其他文件。' };
+  else if (isTextFile(file.filename, file.meta.content_type)) {
+    data = { status: 'completed', content: readText(bytes) };
+  }
+  return resources.change(id, { data }).data;
+}
+
+function metadataOf(sent: unknown) {
+  try {
+    const metadata: unknown = JSON.parse(textOf(sent));
+    return isRecord(metadata) ? metadata : {};
+  } catch {
+    return {};
+  }
+}

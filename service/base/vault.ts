@@ -1,0 +1,49 @@
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { fingerprint } from './passwords.ts';
+
+const VEIL = '••••••••';
+
+/** Keeps what the service itself must read again, such as keys of model providers, but nobody else. */
+export class Vault {
+  #key: Buffer;
+
+  /** The key lies beside the database, not in it: a copy of the database gives nothing away. */
+  constructor(folder?: string) {
+    const file = folder && join(folder, 'vault.key');
+    if (file && existsSync(file)) {
+      this.#key = readFileSync(file);
+    } else {
+      this.#key = randomBytes(32);
+      if (file) writeFileSync(file, this.#key, { mode: 0o600 });
+    }
+  }
+
+  seal(secret: string) {
+    if (!secret) return '';
+    const nonce = randomBytes(12);
+    const cipher = createCipheriv('aes-256-gcm', this.#key, nonce);
+    const sealed = Buffer.concat([cipher.update(secret, 'utf8'), cipher.final()]);
+    return Buffer.concat([nonce, cipher.getAuthTag(), sealed]).toString('base64');
+  }
+
+  open(sealed: string) {
+    if (!sealed) return '';
+    const bytes = Buffer.from(sealed, 'base64');
+    const decipher = createDecipheriv('aes-256-gcm', this.#key, bytes.subarray(0, 12));
+    decipher.setAuthTag(bytes.subarray(12, 28));
+    return decipher.update(bytes.subarray(28), undefined, 'utf8') + decipher.final('utf8');
+  }
+
+  /** What a form shows in place of the secret, and sends back when it stays as it was. */
+  veil(sealed: string) {
+    return sealed && VEIL + fingerprint(this.open(sealed)).slice(0, 6);
+  }
+
+  /** Seals what a form sent, unless that is the veil of a secret known already. */
+  take(given: string, known: string[]) {
+    if (!given.startsWith(VEIL)) return this.seal(given);
+    return known.find((sealed) => this.veil(sealed) === given) ?? '';
+  }
+}
