@@ -163,7 +163,7 @@ export function sessionClient(options: SessionClientOptions = {}) {
   return verbs((method) => call(method) as SessionCall);
 }
 
-async function readAnswer(response: Response): Promise<unknown> {
+export async function readAnswer(response: Response): Promise<unknown> {
   if (response.ok) return readJson(response);
   const failure = await readFailure(response);
   throw toErrorMessage(failure, `Request failed with status ${response.status}`);
