@@ -1,5 +1,7 @@
+import { get } from 'svelte/store';
 import { isNativeShell } from '#app/native/platform.ts';
 import { loadOnce } from '#base/loadOnce.ts';
+import { i18n } from '#locales/i18n.ts';
 
 type Kind = 'success' | 'error' | 'warning' | 'info';
 
@@ -20,7 +22,9 @@ async function showInShell(kind: Kind, message: unknown) {
 }
 
 function show(kind: Kind) {
-  return (message: unknown, options?: ToastOptions) => {
+  return (text: unknown, options?: ToastOptions) => {
+    // The texts of failed calls come as keys.
+    const message = kind === 'error' && typeof text === 'string' ? get(i18n).t(text) : text;
     if (isNativeShell()) void showInShell(kind, message);
     void loadToastLayer().then(({ toast }) => toast[kind](message as string, options));
   };
