@@ -59,11 +59,11 @@ export async function createService(given: Partial<Options> = {}) {
     contents: new Contents(store),
   } as Platform;
 
-  const app = routes(platform);
-  const server = createAdaptorServer({ fetch: app.fetch }) as Server;
+  const server = createAdaptorServer({ fetch: (...call) => app.fetch(...call) }) as Server;
   platform.realtime = new Realtime(server, platform);
   platform.answers = new Answers(platform);
-  if (!platform.people.all().length) await seed(platform);
+  const app = routes(platform);
+  if (!platform.people.count()) await seed(platform);
 
   return {
     platform,

@@ -21,7 +21,8 @@ export class Contents {
     const row = this.#store.database
       .prepare('SELECT substr(bytes, ?, ?) AS bytes FROM contents WHERE id = ?')
       .get(start + 1, length, id);
-    return row && (row.bytes as Uint8Array<ArrayBuffer>);
+    // SQLite hands out an empty content as null.
+    return row && ((row.bytes ?? new Uint8Array()) as Uint8Array<ArrayBuffer>);
   }
 
   sizeOf(id: string) {

@@ -1,0 +1,128 @@
+import { expect, test } from 'vitest';
+import type { AnswerEvent } from './answers/pieces.ts';
+import type { Json } from './base/http.ts';
+import { CHAT, startService } from './testService.ts';
+
+const service = await startService();
+const token = await service.signIn('student');
+const student = service.as(token);
+const socket = await service.connect(token);
+
+const ask = (content: string, more: Json = {}) => ({
+  model: 'Tarnis-Max-v1',
+  messages: [{ role: 'user', content }],
+  ...more,
+});
+
+/** A stored chat with a question and an empty answer, as the page saves it before it asks. */
+async function newChat() {
+  const messages = {
+    q: { id: 'q', role: 'user', parentId: null, childrenIds: ['a'], content: '…' },
+    a: { id: 'a', role: 'assistant', parentId: 'q', childrenIds: [], content: '' },
+  };
+  const chat = { title: 'New Chat', history: { messages, currentId: 'a' } };
+  const { id } = await student.read<{ id: string }>('POST', '/conversations/new', { chat });
+  const read = async () => {
+    const row = await student.read<{ title: string; chat: { history: typeof chat.history } }>(
+      'GET',
+      `/conversations/${id}`,
+    );
+    return { title: row.title, answer: row.chat.history.messages.a as Json };
+  };
+  return { id, read };
+}
+
+/** Collects the events of one chat until one of this type (and, for answers, the last) arrives. */
+function eventsUntil(chatId: string, last: string) {
+  const events: AnswerEvent[] = [];
+  return new Promise<AnswerEvent[]>((resolve) => {
+    const listen = ({ chat_id, data }: { chat_id: string; data: AnswerEvent }) => {
+      if (chat_id !== chatId) return;
+      events.push(data);
+      if (data.type !== last) return;
+      socket.off('tarnis:conversation', listen);
+      resolve(events);
+    };
+    socket.on('tarnis:conversation', listen);
+  });
+}
+
+test('an answer whole, and the same answer streamed', async () => {
+  const question = '解方程 3x + 5 = 20';
+  const whole = await student.read<{ choices: { message: { content: string } }[] }>(
+    'POST',
+    CHAT,
+    ask(question, { stream: false }),
+  );
+  const { content } = whole.choices[0].message;
+  expect(content).toContain('$x = 5$');
+
+  const response = await student.send('POST', CHAT, ask(question, { stream: true }));
+  const lines = (await response.text()).split('\n').filter((line) => line.startsWith('data: '));
+  expect(lines.pop()).toBe('data: [DONE]');
+  const chunks = lines.map((line) => JSON.parse(line.slice(6)));
+  expect(chunks.map(({ choices }) => choices?.[0].delta.content ?? '').join('')).toBe(content);
+});
+
+test('an answer as a task arrives by events and is kept in the chat', async () => {
+  const chat = await newChat();
+  const events = eventsUntil(chat.id, 'chat:tags');
+  const background_tasks = {
+    title_generation: true,
+    tags_generation: true,
+    follow_up_generation: true,
+  };
+  const target = { stream: true, session_id: socket.id, chat_id: chat.id, id: 'a' };
+  const body = ask('光合作用是什么？搜索一下，再运行代码', { ...target, background_tasks });
+  expect(await student.read('POST', CHAT, body)).toEqual({ task_id: expect.any(String) });
+
+  const types = (await events).map(({ type }) => type);
+  expect(types).toEqual(expect.arrayContaining(['status', 'source', 'chat:message:follow_ups']));
+  const { title, answer } = await chat.read();
+  expect(title).toBe('光合作用是什么');
+  expect(answer).toMatchObject({
+    done: true,
+    content: expect.stringContaining('叶绿体'),
+    sources: [{ source: { name: expect.any(String) } }, {}],
+    code_executions: [{ result: { output: '88.5' } }],
+    followUps: { length: 3 },
+  });
+});
+
+test.each([
+  ['慢慢说', 'chat:tasks:cancel', undefined],
+  ['故意失败', 'chat:message:error', { content: expect.stringContaining('重试') }],
+])('%s: what was written stays', async (question, last, error) => {
+  const chat = await newChat();
+  const events = eventsUntil(chat.id, last);
+  const target = { stream: true, session_id: socket.id, chat_id: chat.id, id: 'a' };
+  const { task_id } = await student.read('POST', CHAT, ask(question, target));
+  await expect.poll(async () => (await chat.read()).answer.content).not.toBe('');
+  const running = await student.read('GET', `/jobs/conversation/${chat.id}`);
+  if (!error) {
+    expect(running).toEqual({ task_ids: [task_id] });
+    const other = service.as(await service.signIn('teacher'));
+    expect(await other.read('POST', `/jobs/stop/${task_id}`)).toEqual({ stopped: false });
+    expect(await student.read('POST', `/jobs/stop/${task_id}`)).toEqual({ stopped: true });
+  }
+
+  await events;
+  const { answer } = await chat.read();
+  expect(answer).toMatchObject({ done: true, ...(error && { error }) });
+  expect(await student.read('GET', `/jobs/conversation/${chat.id}`)).toEqual({ task_ids: [] });
+});
+
+test('a page that saves the chat meanwhile does not undo the answer', async () => {
+  const chat = await newChat();
+  const events = eventsUntil(chat.id, 'chat:message:follow_ups');
+  const target = { stream: true, session_id: socket.id, chat_id: chat.id, id: 'a' };
+  const background_tasks = { follow_up_generation: true };
+  await student.read('POST', CHAT, ask('什么是浮力？', { ...target, background_tasks }));
+  await events;
+
+  const { answer } = await chat.read();
+  const { followUps, ...withoutThem } = answer;
+  const history = { messages: { a: withoutThem }, currentId: 'a' };
+  await student.read('POST', `/conversations/${chat.id}`, { chat: { history } });
+  expect((await chat.read()).answer.followUps).toEqual(followUps);
+});

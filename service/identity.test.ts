@@ -1,0 +1,118 @@
+import { expect, test } from 'vitest';
+import { startService } from './testService.ts';
+
+const service = await startService();
+const visitor = service.as('');
+
+test('a password and a picture code open a session, for header and cookie alike', async () => {
+  const login = { email: 'Student@Tarnis.local ', password: 'Tarnis2026' };
+  const captcha = await service.captcha();
+  const response = await visitor.send('POST', '/identity/session', { ...login, ...captcha });
+  const { session_ticket, account } = await response.json();
+  const cookie = response.headers.get('set-cookie')!.split(';')[0];
+  expect(account).toMatchObject({ id: 'student', role: 'user', identity_kind: 'email' });
+
+  for (const who of [session_ticket, { cookie }]) {
+    const me = await service.as(who).read('GET', '/identity/me');
+    expect(me).toMatchObject({ session_ticket, account: { id: 'student' } });
+  }
+
+  // A picture code serves once.
+  const again = await visitor.send('POST', '/identity/session', { ...login, ...captcha });
+  expect(again.status).toBe(400);
+
+  const foreign = { cookie, 'sec-fetch-site': 'cross-site' };
+  await service.as(foreign).send('DELETE', '/identity/session');
+  expect((await service.as({ cookie }).send('GET', '/identity/me')).status).toBe(200);
+  await service.as({ cookie }).send('DELETE', '/identity/session');
+  expect((await service.as(session_ticket).send('GET', '/identity/me')).status).toBe(401);
+});
+
+test.each([
+  ['', 'GET', '/conversations/', 401],
+  ['waiting', 'GET', '/identity/me', 200],
+  ['waiting', 'GET', '/conversations/', 403],
+  ['student', 'GET', '/people/all', 403],
+  ['student', 'POST', '/people/teacher/update', 403],
+  ['student', 'POST', '/runtime-settings/banners', 403],
+  ['student', 'GET', '/tarnis/inference/cloud/config', 403],
+  ['student', 'GET', '/utilities/db/download', 403],
+  ['admin', 'GET', '/people/all', 200],
+  ['admin', 'DELETE', '/people/admin', 409],
+  ['admin', 'GET', '/no/such/thing', 404],
+])('%s: %s %s gives %i', async (person, method, path, status) => {
+  const token = person && (await service.signIn(person));
+  const response = await service.as(token).send(method, path);
+  expect(response.status).toBe(status);
+  if (!response.ok) expect(await response.json()).toEqual({ detail: expect.any(String) });
+});
+
+test('nobody reaches the chat of somebody else', async () => {
+  const [student, teacher] = [await service.signIn('student'), await service.signIn('teacher')];
+  const [chat] = await service.as(student).read<{ id: string }[]>('GET', '/conversations/');
+  for (const [method, path] of [
+    ['GET', ''],
+    ['POST', ''],
+    ['DELETE', ''],
+    ['POST', '/share'],
+  ]) {
+    const response = await service.as(teacher).send(method, `/conversations/${chat.id}${path}`);
+    expect(response.status).toBe(404);
+  }
+});
+
+test('registering takes the code that went to the address', async () => {
+  const form = { email: 'lin@example.com', name: '林晓', password: 'Passw0rd' };
+  await visitor.read('POST', '/identity/verification/send', { email: form.email });
+  const code = await service.codeFor(form.email);
+  const register = (code?: string) =>
+    visitor.send('POST', '/identity/verification/register', { ...form, code });
+
+  expect((await register('nonsense')).status).toBe(400);
+  const answer = await (await register(code)).json();
+  expect(answer).toMatchObject({
+    account: { display_name: '林晓', role: 'user' },
+    result: { created_account: true },
+  });
+  const taken = await visitor.send('POST', '/identity/verification/send', { email: form.email });
+  expect(taken.status).toBe(409);
+});
+
+test('a new password ends every other session', async () => {
+  const [here, elsewhere] = [await service.signIn('renew'), await service.signIn('renew')];
+  const profiles = async () =>
+    (await service.as(here).read<{ profiles: object[] }>('GET', '/learning/education/me')).profiles;
+  expect(await profiles()).toMatchObject([{ force_password_change: true }]);
+
+  const change = { password: 'Tarnis2026', new_password: 'Better2026' };
+  await service.as(here).read('POST', '/identity/password', change);
+  expect(await profiles()).toMatchObject([{ force_password_change: false }]);
+  expect((await service.as(elsewhere).send('GET', '/identity/me')).status).toBe(401);
+});
+
+test('a phone account that binds a known address moves there with its chats', async () => {
+  const phone = '13900139000';
+  const send = { phone, purpose: 'login', ...(await service.captcha()) };
+  await visitor.read('POST', '/phone-auth/send', send);
+  const login = { phone: `+86 ${phone}`, code: await service.codeFor(phone) };
+  const session = await visitor.read('POST', '/phone-auth/session', login);
+  expect(session).toMatchObject({
+    account: { identity_kind: 'phone' },
+    result: { created_account: true },
+  });
+
+  const me = service.as(String(session.session_ticket));
+  await me.read('POST', '/conversations/new', { chat: { title: '从手机带来' } });
+  const email = 'parent@tarnis.local';
+  await me.read('POST', '/phone-auth/bind-email/send', { email });
+  const code = await service.codeFor(email);
+  const bound = await me.read('POST', '/phone-auth/bind-email', { email, code });
+  expect(bound).toMatchObject({
+    account: { id: 'parent' },
+    result: { merged_account: true, phone_masked: '139****9000' },
+  });
+
+  const parent = service.as(String(bound.session_ticket));
+  const chats = await parent.read<{ title: string }[]>('GET', '/conversations/');
+  expect(chats.map(({ title }) => title)).toContain('从手机带来');
+});

@@ -1,0 +1,88 @@
+import { createServer, type IncomingHttpHeaders } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, expect, test } from 'vitest';
+import type { Json } from './base/http.ts';
+import { CHAT, startService } from './testService.ts';
+
+const KEY = 'sk-secret-0815';
+const received: { path?: string; headers: IncomingHttpHeaders; body: Json }[] = [];
+
+/** A small model service: one model, one answer in three pieces. */
+const provider = createServer(async (request, response) => {
+  const text = (await request.toArray()).join('');
+  const body = text ? JSON.parse(text) : {};
+  received.push({ path: request.url, headers: request.headers, body });
+  if (request.headers.authorization !== `Bearer ${KEY}`) {
+    response.writeHead(401).end(JSON.stringify({ error: { message: `Wrong key ${KEY}` } }));
+  } else if (request.url === '/v1/models') {
+    response.end(JSON.stringify({ data: [{ id: 'tiny' }] }));
+  } else {
+    response.writeHead(200, { 'Content-Type': 'text/event-stream' });
+    for (const delta of [{ reasoning_content: 'a < b' }, { content: '你' }, { content: '好' }]) {
+      response.write(`data: ${JSON.stringify({ choices: [{ delta }] })}\n\n`);
+    }
+    response.end('data: [DONE]\n\n');
+  }
+});
+await new Promise<void>((resolve) => provider.listen(0, '127.0.0.1', resolve));
+afterAll(() => provider.close());
+const url = `http://127.0.0.1:${(provider.address() as AddressInfo).port}/v1`;
+
+const service = await startService();
+const admin = service.as(await service.signIn('admin'));
+const student = service.as(await service.signIn('student'));
+
+const connect = (key: string) =>
+  admin.read('POST', '/tarnis/inference/cloud/config/update', {
+    ENABLE_CLOUD_INFERENCE: true,
+    CLOUD_INFERENCE_URLS: [`${url}/`],
+    CLOUD_INFERENCE_KEYS: [key],
+    CLOUD_INFERENCE_CONFIGS: { 0: { prefix_id: 'lab', headers: { 'X-School': 'yunshan' } } },
+  });
+const ask = { model: 'lab.tiny', messages: [{ role: 'user', content: 'Hallo' }] };
+
+test('a connected provider joins the catalogue, and its answers pass through', async () => {
+  const saved = await connect(KEY);
+  const { data } = await student.read<{ data: Json[] }>('GET', '/assistants/catalog');
+  expect(data).toContainEqual(
+    expect.objectContaining({ id: 'lab.tiny', connection_type: 'external' }),
+  );
+
+  const params = { temperature: 0.2, stream_response: true };
+  const response = await student.send('POST', CHAT, { ...ask, params, stream: true });
+  const text = [...(await response.text()).matchAll(/"content":"(.*?)"\}/g)]
+    .map(([, piece]) => JSON.parse(`"${piece}"`))
+    .join('');
+  expect(text).toBe('<details type="reasoning" done="true">\na &lt; b\n</details>\n\n你好');
+  expect(received.at(-1)).toMatchObject({
+    headers: { 'x-school': 'yunshan' },
+    body: { model: 'tiny', stream: true, temperature: 0.2, messages: ask.messages },
+  });
+  expect(received.at(-1)!.body).not.toHaveProperty('stream_response');
+
+  // The form gets a stand-in for the key, and may send it back.
+  expect(JSON.stringify(saved)).not.toContain(KEY);
+  const [shown] = saved.CLOUD_INFERENCE_KEYS as string[];
+  await connect(shown);
+  const models = await admin.read('GET', '/tarnis/inference/cloud/models/0');
+  expect(models).toEqual({ data: [{ id: 'tiny', name: 'tiny' }] });
+});
+
+test('a refusal tells administrators why, students to try again, and nobody the key', async () => {
+  await connect(KEY);
+  await student.read('GET', '/assistants/catalog?refresh=true');
+  const complaint = async (person: typeof admin) => {
+    const { error } = await person.read<{ error: { message: string } }>('POST', CHAT, ask);
+    return error.message;
+  };
+  const stored = service.platform.settings.read('cloud');
+  const wrongKey = service.platform.vault.seal('sk-other');
+  service.platform.settings.write('cloud', {
+    ...stored,
+    CLOUD_INFERENCE_KEYS: [wrongKey],
+    CLOUD_INFERENCE_CONFIGS: { 0: { prefix_id: 'lab', model_ids: ['tiny'] } },
+  });
+
+  expect(await complaint(admin)).toContain('401');
+  expect(await complaint(student)).not.toContain('401');
+});

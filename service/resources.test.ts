@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest';
+import { API, startService } from './testService.ts';
+
+const service = await startService();
+const token = await service.signIn('student');
+const student = service.as(token);
+
+async function upload(file: File) {
+  const form = new FormData();
+  form.set('file', file);
+  form.set('metadata', JSON.stringify({ kind: 'homework' }));
+  return student.read<{ id: string; data: object }>('POST', '/resources/?', form);
+}
+
+const process = async (id: string) => {
+  const response = await student.send('GET', `/resources/${id}/process/status?stream=true`);
+  return (await response.text()).split('\n').filter(Boolean);
+};
+
+test('a file is read while its status is followed', async () => {
+  // "你好", as older Chinese programs save it.
+  const file = new File([new Uint8Array([0xc4, 0xe3, 0xba, 0xc3])], '作业.txt');
+  const { id } = await upload(file);
+
+  const lines = await process(id);
+  expect(lines[0]).toBe('data: {"status":"pending"}');
+  expect(lines.at(-1)).toBe('data: [DONE]');
+  expect(await student.read('GET', `/resources/${id}`)).toMatchObject({
+    filename: '作业.txt',
+    meta: { name: '作业.txt', size: 4, kind: 'homework' },
+    data: { status: 'completed', content: '你好' },
+  });
+});
+
+test('an empty file fails with a reason', async () => {
+  const { id } = await upload(new File([], 'empty.txt'));
+  const frames = (await process(id)).slice(0, -1).map((line) => JSON.parse(line.slice(6)));
+  expect(frames.at(-1)).toMatchObject({ error: expect.stringContaining('空') });
+});
+
+test('the bytes come back whole or in part, to those who may see them', async () => {
+  const { id } = await upload(new File(['0123456789'], 'digits.html', { type: 'text/html' }));
+  const path = `/resources/${id}/content`;
+
+  const whole = await student.send('GET', path);
+  expect(await whole.text()).toBe('0123456789');
+  expect(whole.headers.get('content-security-policy')).toBe('sandbox');
+  const parts = service.as({ Authorization: `Bearer ${token}`, Range: 'bytes=-3' });
+  const part = await parts.send('GET', path);
+  expect([part.status, await part.text()]).toEqual([206, '789']);
+
+  expect((await service.as('').send('GET', path)).status).toBe(401);
+  const teacher = service.as(await service.signIn('teacher'));
+  expect((await teacher.send('GET', path)).status).toBe(404);
+
+  const chat = { title: 'Digits', history: { picture: `${API}${path}` } };
+  const row = await student.read('POST', '/conversations/new', { chat });
+  await student.read('POST', `/conversations/${row.id}/share`);
+  expect((await service.as('').send('GET', path)).status).toBe(200);
+});
