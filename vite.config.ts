@@ -4,6 +4,7 @@ import tailwindcss from '@tailwindcss/vite';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { findBrowser } from './tools/browser.ts';
+import { emojis } from './tools/emojis.ts';
 import { gallery } from './tools/gallery.ts';
 import { startup } from './tools/startup.ts';
 import { texts } from './tools/texts.ts';
@@ -13,6 +14,7 @@ const servicePort = Number(process.env.TARNIS_SERVICE_PORT ?? 4180);
 export default defineConfig({
   plugins: [
     texts(),
+    emojis(),
     gallery(),
     startup(),
     tailwindcss(),
