@@ -1,45 +1,266 @@
+import { on } from 'svelte/events';
+import { get } from 'svelte/store';
+import { goto } from '$app/navigation';
+import type { CatalogModel } from '#api/assistants.ts';
+import { updateFolderById } from '#api/collections.ts';
+import { readSessionToken } from '#api/sessionToken.ts';
+import {
+  chatId,
+  chats,
+  chatSelectedModels,
+  chatTitle,
+  config,
+  models,
+  selectedFolder,
+  settings,
+  temporaryChatEnabled,
+  user,
+  type WindowToolbarChat,
+} from '#app/stores.ts';
+import { mayChatTemporarily, mustChatTemporarily } from '#app/temporaryChat.ts';
 import { ChatSession, type ChatView } from '#chat/chatSession.svelte.ts';
-import type { Clock } from '#chat/clock.ts';
+import { systemClock, type Clock } from '#chat/clock.ts';
+import { liveChats } from '#chat/liveChat.svelte.ts';
+import {
+  keepAvailable,
+  modelsForNewChat,
+  recallModels,
+  rememberModels,
+} from '#chat/modelChoice.ts';
+import {
+  archiveChatWithUndo,
+  cloneChat,
+  deleteChatWithUndo,
+  moveChat,
+  renameChat,
+} from '#library/chatActions.ts';
+import { initChatList } from '#library/chatLists.ts';
+
+export interface ChatPageView extends ChatView {
+  /** The address names a model that is not there: opens the model picker with the name typed in. */
+  searchModel?(name: string): void;
+}
 
 export interface ChatPageOptions {
-  /** Another page hosts the chat: no folder models, no focus, no leaving for "/". */
+  /** Another page hosts the chat: the address and the folder's models are not its business. */
   embedded?: boolean;
-  view?: ChatView;
+  view?: ChatPageView;
   clock?: Clock;
 }
 
+const sameIds = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+
 /**
- * What surrounds the open chat: which one it is, the models that a new one starts with, and the
- * actions behind menus and toolbar. `Chat` makes one when it mounts, calls `open` or `startNew`
- * whenever the address asks for another chat, and `close` when it goes away.
+ * What surrounds the open chat: which one it is, the models, the address, the stores that other
+ * parts of the frame read, and the actions behind menus.
  *
- * Key what belongs to one chat, composer included, by `page.session`: `{#key page.session}`.
+ * `Chat` makes one, calls `start` when it mounts (the answer ends it), and `open` or `startNew`
+ * after every navigation, also one to the same address. What belongs to one chat, the composer
+ * included, is keyed by it: `{#key page.session}`.
  */
 export class ChatPage {
   session = $state.raw<ChatSession>(new ChatSession());
   readonly embedded: boolean;
+  /** The chat whose title is being asked for, and the one whose deletion is to be confirmed. */
+  renaming = $state<string | null>(null);
+  deleting = $state<string | null>(null);
 
-  constructor(options: ChatPageOptions = {}) {
-    this.embedded = options.embedded ?? false;
+  #view: ChatPageView;
+  #clock: Clock;
+  /** This page itself is writing the chosen models. */
+  #choosing = false;
+  #knowsModels = false;
+
+  constructor({ embedded = false, view = {}, clock = systemClock }: ChatPageOptions = {}) {
+    this.embedded = embedded;
+    this.#clock = clock;
+    this.#view = { ...view, onNamed: () => this.#onNamed() };
+  }
+
+  start(): () => void {
+    this.#publish();
+    const ends = [
+      chatTitle.subscribe((title) => (this.session.title = title)),
+      chatSelectedModels.subscribe((ids) => this.#onChoice(ids)),
+      models.subscribe((catalogue) => this.#onCatalogue(catalogue)),
+      selectedFolder.subscribe((folder) => {
+        const ids = folder?.data?.model_ids;
+        if (ids?.length && !sameIds(ids, this.session.selectedModels)) this.#choose(ids);
+      }),
+      chats.subscribe((list) => {
+        const { id, title } = this.session;
+        const listed = id && !title && list?.find((row) => row.id === id);
+        if (listed) chatTitle.set(listed.title);
+      }),
+      on(document, 'visibilitychange', () => {
+        if (document.hidden) this.session.secure();
+        else this.session.watchdog.check();
+      }),
+      on(window, 'pagehide', () => this.session.secure()),
+    ];
+    return () => {
+      for (const end of ends) end();
+      this.session.leave(this.#view);
+    };
   }
 
   /** Shows a stored chat. When another one is asked for meanwhile, this one is dropped. */
-  async open(_chatId: string): Promise<void> {}
+  async open(id: string) {
+    const known = liveChats.get(id) as ChatSession | undefined;
+    temporaryChatEnabled.set(false);
+    if (known?.busy) return this.#show(known);
+    this.#show(new ChatSession({ id, clock: this.#clock }));
+    await this.load();
+  }
+
+  /** Reads the open chat, again after a failure. */
+  async load() {
+    const { session } = this;
+    if (!(await session.load()) || session !== this.session) return;
+    this.#publish();
+    if (!session.composer.restoreDraft()) session.composer.applyDefaultFilters();
+  }
 
   /**
    * Starts a new chat. The address may name its models ("models", "model") and its first question
-   * ("q", sent at once unless "submit" says otherwise).
+   * ("q"), which is sent at once unless "submit" says otherwise.
    */
-  startNew(_query = new URLSearchParams()): void {}
+  startNew(query = new URLSearchParams()) {
+    settleTemporaryMode();
+    const named = query.get('models') ?? query.get('model');
+    const ofService = get(config)?.default_models?.split(',');
+    const { models: selectedModels, searchFor } = modelsForNewChat(
+      {
+        named,
+        ofFolder: get(selectedFolder)?.data?.model_ids,
+        remembered: named ? null : recallModels(),
+        ofPerson: get(settings).models,
+        ofService,
+      },
+      get(models),
+    );
+    const session = new ChatSession({ selectedModels, clock: this.#clock });
+    this.#show(session);
+    const { composer } = session;
+    const question = query.get('q');
+    if (question || !composer.restoreDraft()) composer.applyDefaultFilters();
+    if (question) composer.prompt = question;
+    if (question && [null, 'true'].includes(query.get('submit'))) this.#sendOnceReady(question);
+    if (searchFor) this.#view.searchModel?.(searchFor);
+  }
 
-  close(): void {}
+  /** A question from the address waits for the models; the person may change it until then. */
+  #sendOnceReady(question: string) {
+    const { session } = this;
+    const stop = models.subscribe((catalogue) => {
+      if (!catalogue.length) return;
+      queueMicrotask(() => stop());
+      if (session === this.session && session.composer.prompt === question)
+        session.submitPrompt(question);
+    });
+  }
 
-  // Actions behind the chat menu, the top bar and the window toolbar. Each tells its own outcome.
+  #show(session: ChatSession) {
+    const former = this.session;
+    this.session = session;
+    if (former !== session) former.leave(this.#view);
+    session.enter(this.#view);
+    this.#publish();
+  }
 
-  saveTemporaryChat = async (): Promise<void> => {};
-  renameChat = async (_chatId: string, _title: string): Promise<void> => {};
-  cloneChat = async (_chatId: string): Promise<void> => {};
-  moveChat = async (_chatId: string, _folderId: string): Promise<void> => {};
-  archiveChat = async (_chatId: string): Promise<void> => {};
-  deleteChat = (_chatId: string): void => {};
+  // The stores by which the frame and the sidebar know the open chat
+
+  #publish() {
+    const { id, title, selectedModels } = this.session;
+    chatId.set(id);
+    chatTitle.set(title);
+    this.#choose(selectedModels);
+  }
+
+  #onNamed() {
+    const { id, title } = this.session;
+    const isNew = id !== get(chatId);
+    chatId.set(id);
+    chatTitle.set(title);
+    if (isNew && !this.embedded && !this.session.temporary)
+      void goto(`/dialogue/${id}`, { replace: true, shallow: true });
+  }
+
+  #choose(ids: string[]) {
+    this.#choosing = true;
+    this.session.selectModels(ids);
+    if (!sameIds(ids, get(chatSelectedModels))) chatSelectedModels.set(ids);
+    this.#choosing = false;
+  }
+
+  /** The person has chosen other models; the next new chat and the folder follow. */
+  #onChoice(ids: string[]) {
+    if (this.#choosing || sameIds(ids, this.session.selectedModels)) return;
+    this.#choose(keepAvailable(ids, get(models)));
+    if (this.session.id) rememberModels(ids);
+    void this.#keepForFolder(ids);
+  }
+
+  #onCatalogue(catalogue: CatalogModel[]) {
+    const { composer, selectedModels } = this.session;
+    const available = keepAvailable(selectedModels, catalogue);
+    const isFirst = !this.#knowsModels && catalogue.length > 0;
+    this.#knowsModels ||= isFirst;
+    if (!sameIds(available, selectedModels)) this.#choose(available);
+    else if (isFirst && !composer.selectedFilterIds.length) composer.applyDefaultFilters();
+  }
+
+  async #keepForFolder(model_ids: string[]) {
+    const folder = get(selectedFolder);
+    if (this.embedded || !folder || !model_ids.some(Boolean)) return;
+    if (sameIds(folder.data?.model_ids, model_ids)) return;
+    selectedFolder.set({ ...folder, data: { ...folder.data, model_ids } });
+    // A convenience: when it can't be kept, the choice still holds for this chat.
+    await updateFolderById(readSessionToken(), folder.id, { data: { model_ids } }).catch(() => {});
+  }
+
+  // Actions behind the chat menu, the top bar and the window toolbar
+
+  newChat = () => {
+    if (this.embedded) this.startNew();
+    else void goto('/');
+  };
+
+  saveTemporaryChat = async () => {
+    if (await this.session.saveTemporaryChat()) temporaryChatEnabled.set(false);
+  };
+
+  /** What the frame's toolbar and the page's own top bar offer for the open chat. */
+  readonly actions: WindowToolbarChat = $derived({
+    initNewChat: this.newChat,
+    onSaveTempChat: this.saveTemporaryChat,
+    archiveChatHandler: archiveChatWithUndo,
+    moveChatHandler: moveChat,
+    renameChatHandler: (id) => (this.renaming = id || null),
+    deleteChatHandler: (id) => (this.deleting = id || null),
+    cloneChatHandler: cloneChat,
+    refreshChatList: initChatList,
+    chatId: this.session.id || null,
+    chatTitle: this.session.title || null,
+    shareEnabled: Boolean(this.session.history.currentId),
+  });
+
+  /** The title typed into the rename dialog. */
+  async confirmRename(title: string) {
+    if (this.renaming && (await renameChat(this.renaming, title))) this.renaming = null;
+  }
+
+  confirmDelete() {
+    if (this.deleting) deleteChatWithUndo(this.deleting);
+    this.deleting = null;
+  }
+}
+
+/** Whether the next chat is kept: the school's rule first, then the person's choice, then their habit. */
+function settleTemporaryMode() {
+  const person = get(user);
+  const chosen = get(temporaryChatEnabled);
+  // null: switched off for this one chat.
+  const wished = get(settings).temporaryChatByDefault ? chosen !== null : Boolean(chosen);
+  temporaryChatEnabled.set(mustChatTemporarily(person) || (wished && mayChatTemporarily(person)));
 }

@@ -1,29 +1,37 @@
-import type { ConversationRow } from '#api/conversations.ts';
+import { get } from 'svelte/store';
+import { config, models, settings } from '#app/stores.ts';
+import { isDocument, withoutDuplicates } from '#chat/completionRequest.ts';
 import { systemClock, type Clock } from '#chat/clock.ts';
-import { ComposerState } from '#chat/composerState.svelte.ts';
-import type {
-  ChatMessage,
-  ChatParams,
-  ComposerFile,
-  EventDialog,
-  MessageTree,
-} from '#chat/types.ts';
+import { composedText } from '#chat/composedText.ts';
+import { LiveChat, type ChatView } from '#chat/liveChat.svelte.ts';
+import { mergeAnswers } from '#chat/merging.ts';
+import {
+  appendMessage,
+  collectBranchMessages,
+  newestLeaf,
+  newMessage,
+  removeMessage,
+  showSibling,
+  siblingIds,
+} from '#chat/messageTree.ts';
+import { rememberModels } from '#chat/modelChoice.ts';
+import { askModel, askModels, findModel, type AskOptions } from '#chat/sending.ts';
+import { refusalOf } from '#chat/submitRules.ts';
+import type { ChatMessage, ComposerFile } from '#chat/types.ts';
+import { i18n } from '#locales/i18n.ts';
 
-/**
- * What the page does for the session it shows. All of it may be missing: a session whose page is
- * gone, or was never there, goes on by itself.
- */
-export interface ChatView {
-  /** Called only while the reader follows the end of the conversation. */
-  scrollToBottom?(behavior: ScrollBehavior): void;
-  scrollToMessage?(messageId: string): void;
-  /** The composer's own `setText`; without it the text goes into `composer.prompt` alone. */
-  setText?(text: string, options: { focus?: boolean; processVariables?: boolean }): unknown;
-  readAloud?(answerId: string): void;
-  /** The answer is complete, reported and on its way to the service. */
-  onAnswerDone?(answer: ChatMessage): void;
-  /** The chat has just got its id on the service: time to change the address. */
-  onStored?(chatId: string): void;
+export type { ChatView };
+
+const LONGEST_TITLE = 50;
+/** Pixels from the end at which the reader stops following it, and at which following begins again. */
+const LEAVES_END = 168;
+const REACHES_END = 40;
+
+export interface ChatSessionOptions {
+  /** A stored chat, to be read with `load`. */
+  id?: string;
+  selectedModels?: string[];
+  clock?: Clock;
 }
 
 /**
@@ -35,174 +43,250 @@ export interface ChatView {
  * that did not change keeps its record. So `$derived(session.history.messages[id])` in a row renders
  * that row again only when its own message changes.
  *
- * Writing: only through the methods. Those that can be refused (`submitPrompt`, `editMessage`)
- * say whether they took what was typed; what went wrong has then been told to the person already.
+ * Writing: only through the methods. Those that can be refused (`submitPrompt`, `editMessage`) say
+ * whether they took what was typed; the person has then been told why not.
  */
-export class ChatSession {
-  // Who it is
-
-  /** Empty until the first question is sent; begins with "local:" in a temporary chat. */
-  id = $state('');
-  title = $state('');
-  /** The service's row as last seen, with `folder_id`. */
-  row = $state.raw<ConversationRow | null>(null);
-
-  // What was said
-
-  history = $state.raw<MessageTree>({ messages: {}, currentId: null });
-  /** The messages on screen, from the first question down to `history.currentId`. */
-  readonly branch: ChatMessage[] = $derived([]);
-  readonly current: ChatMessage | undefined = $derived(this.branch.at(-1));
-
-  // What goes with every question
-
-  /** An empty id is a place where no model is chosen. */
-  selectedModels = $state.raw<string[]>(['']);
-  chatFiles = $state.raw<ComposerFile[]>([]);
-  chatParams = $state.raw<ChatParams>({});
-  /** The unsent message: bind the composer's `prompt`, `files`, `selectedFilterIds`, `atSelectedModel` to it. */
-  readonly composer: ComposerState;
-  /** The model picked with "@" alone, else the selected ones. */
-  readonly effectiveModels: string[] = $derived([]);
-
-  // What is going on
-
-  loading = $state(false);
-  /** Why the chat could not be opened; `load()` tries again. */
-  loadError = $state('');
-  /** Tasks of the service that are still working on answers of this chat. */
-  readonly taskIds: string[] = $derived([]);
-  /** A merged answer is being written. */
-  generating = $state(false);
-  /** Something can be stopped, and no question can be sent. */
-  readonly running: boolean = $derived(false);
-  /** The reader follows the end of the conversation. */
-  autoScroll = $state(true);
-  /** Shown as a confirmation; answer with `dialog.reply`, then it closes. */
-  dialog = $state.raw<EventDialog | null>(null);
-
-  view: ChatView = {};
-
-  constructor(
-    options: { id?: string; selectedModels?: string[]; view?: ChatView; clock?: Clock } = {},
-  ) {
-    this.id = options.id ?? '';
-    this.selectedModels = options.selectedModels ?? [''];
-    this.view = options.view ?? {};
-    this.composer = new ComposerState(this, options.clock ?? systemClock);
+export class ChatSession extends LiveChat {
+  constructor({ id = '', selectedModels = [''], clock = systemClock }: ChatSessionOptions = {}) {
+    super(id, clock);
+    this.selectedModels = selectedModels;
   }
 
-  /** Lives on the service only once it is saved there. */
-  get temporary(): boolean {
-    return notBuilt();
-  }
-
-  /** Reads the chat from the service. A failure stands in `loadError`. */
-  load(): Promise<boolean> {
-    return notBuilt();
-  }
-
-  /** The page has moved on: streams end, what arrived is saved, nothing is shown any more. */
-  release(): void {
-    notBuilt();
+  /** Another choice brings its own default filters. */
+  selectModels(ids: string[]) {
+    if (JSON.stringify(ids) === JSON.stringify(this.selectedModels)) return;
+    this.selectedModels = ids;
+    if (!this.composer.atSelectedModel) this.composer.applyDefaultFilters();
   }
 
   // Asking
 
-  /** Sends the composer's text and files as a new question. False: refused, everything stays as it was. */
+  /** What the composer hands over. */
+  submitComposed(text: string): boolean {
+    return this.submitPrompt(composedText(text));
+  }
+
+  /** Sends the text, with the composer's files, as the next question. False: refused, and nothing has changed. */
   submitPrompt(text: string): boolean {
-    return notBuilt(text);
+    const { files } = this.composer;
+    const available = get(models);
+    const refusal = refusalOf({
+      text,
+      files,
+      chatFiles: this.chatFiles,
+      models: this.effectiveModels.map((id) =>
+        available.some((model) => model.id === id) ? id : '',
+      ),
+      running: this.running,
+      previous: this.branch.at(-1),
+      maxFiles: get(config)?.file?.max_count,
+    });
+    if (refusal) {
+      this.tell('error', get(i18n).t(...refusal));
+      return false;
+    }
+    const documents = files.filter((file) => isDocument(file) || file.type === 'folder');
+    this.chatFiles = withoutDuplicates([...this.chatFiles, ...documents]);
+    this.composer.clear();
+    rememberModels(this.selectedModels);
+    void this.#question(this.branch.at(-1)?.id ?? null, text, files);
+    return true;
   }
 
-  /** Adds a question below a message and sends it: follow-up suggestions. */
-  submitMessage(parentId: string | null, text: string): Promise<void> {
-    return notBuilt(parentId, text);
+  /** Adds a question below a message and sends it, as follow-up suggestions do. */
+  async submitMessage(parentId: string | null, text: string) {
+    if (this.#hasModel()) await this.#question(parentId, text);
   }
 
-  /** Asks again for the answer's question; the instruction is sent along, but not kept. */
-  regenerateResponse(answer: { id: string }, instruction?: string | null): Promise<void> {
-    return notBuilt(answer, instruction);
+  async #question(parentId: string | null, content: string, files: ComposerFile[] = []) {
+    const question = this.#add(parentId, {
+      role: 'user',
+      content,
+      ...(files.length ? { files } : {}),
+      models: this.selectedModels,
+    });
+    await this.#ask(question.id);
   }
 
-  /** Lets the model go on where the answer on screen stopped. */
-  continueResponse(): Promise<void> {
-    return notBuilt();
+  #ask(questionId: string, options?: AskOptions) {
+    const asked = this.errand(() => askModels(this, questionId, options));
+    // The pick has counted for this question.
+    this.composer.atSelectedModel = null;
+    return asked;
+  }
+
+  #add(parentId: string | null, fields: Partial<ChatMessage>): ChatMessage {
+    const message = newMessage(parentId, { ...fields, timestamp: this.seconds() });
+    this.history = appendMessage(this.history, message);
+    return message;
+  }
+
+  #hasModel(): boolean {
+    if (this.effectiveModels.some(Boolean)) return true;
+    this.tell('error', get(i18n).t('Model not selected'));
+    return false;
+  }
+
+  /** Asks again for the answer's question; an instruction is sent along, but not kept. */
+  async regenerateResponse(answer: { id: string }, instruction?: string | null) {
+    const { parentId, model, modelIdx } = this.history.messages[answer.id] ?? {};
+    const question = this.history.messages[parentId ?? ''];
+    if (!question) return this.tell('error', get(i18n).t('Parent message not found'));
+    const alone = (question.models ?? this.selectedModels).length > 1;
+    if (!alone && !this.#hasModel()) return;
+    await this.#ask(question.id, {
+      ...(instruction ? { messages: this.#withInstruction(answer.id, instruction) } : {}),
+      ...(alone ? { modelId: model, modelIdx } : {}),
+    });
+  }
+
+  #withInstruction(answerId: string, instruction: string) {
+    const branch = collectBranchMessages(this.history, answerId);
+    return [...branch, { role: 'user', content: instruction }];
+  }
+
+  /** Lets the model go on where the answer on screen has stopped. */
+  async continueResponse() {
+    const answer = this.branch.at(-1);
+    if (!answer?.done || this.running) return;
+    const modelId = answer.selectedModelId ?? answer.model ?? '';
+    const model = findModel(modelId);
+    if (!model) return this.tell('error', get(i18n).t('Model {{modelId}} not found', { modelId }));
+    const run = this.runs.start(answer.id, this.composer.selectedFilterIds);
+    this.change(answer.id, { done: false, error: undefined, interrupted: undefined });
+    await this.errand(() => askModel(this, run, model, this.branch));
   }
 
   /** Has several answers joined into one, which grows in the `merged` of the answer named. */
-  mergeResponses(answerId: string, texts: string[]): Promise<void> {
-    return notBuilt(answerId, texts);
+  async mergeResponses(answerId: string, texts: string[]) {
+    if (this.generating) return;
+    const merge = new AbortController();
+    this.merge = merge;
+    this.generating = true;
+    await this.errand(() => mergeAnswers(this, answerId, texts, merge.signal));
+    this.generating = false;
   }
 
-  /** Ends every running answer and keeps what has arrived. */
-  stopResponse(): Promise<void> {
-    return notBuilt();
+  // Moving between versions
+
+  /** Shows the version at `index` (from 0, kept in range) of a message, down to its newest end. */
+  gotoMessage(message: { id: string }, index: number) {
+    this.history = showSibling(this.history, message.id, index);
   }
 
-  // Changing the conversation. All of these save.
+  showPreviousMessage(message: { id: string }) {
+    this.gotoMessage(message, siblingIds(this.history, message.id).indexOf(message.id) - 1);
+  }
 
-  /** Shows the version at `index` (from 0, kept in range) of the message, down to its newest end. */
-  gotoMessage(message: { id: string }, index: number): void {
-    notBuilt(message, index);
+  showNextMessage(message: { id: string }) {
+    this.gotoMessage(message, siblingIds(this.history, message.id).indexOf(message.id) + 1);
   }
-  showPreviousMessage(message: { id: string }): void {
-    notBuilt(message);
+
+  /** Shows the newest branch through the message, or through the last root for null, and keeps it so. */
+  showMessage({ id }: { id: string | null }, force = false) {
+    this.history = { ...this.history, currentId: newestLeaf(this.history, id) };
+    if (id && (force || get(settings).scrollOnBranchChange !== false))
+      this.view.scrollToMessage?.(id);
+    this.saveSoon();
   }
-  showNextMessage(message: { id: string }): void {
-    notBuilt(message);
-  }
-  /** Shows the newest branch through the message; through the last root for null. */
-  showMessage(message: { id: string | null }, force = false): void {
-    notBuilt(message, force);
-  }
+
+  // Changing what was said
 
   /**
-   * `submit`: a question is asked again in its new form, an answer gets a copy beside it. Else the
-   * message itself changes. False: refused; the edit box stays open with the text.
+   * `submit`: a question is asked again in its new form, an answer gets a changed copy beside it.
+   * Else the message itself changes. False: refused; the edit box stays open with the text.
    */
   editMessage(
     id: string,
-    change: { content: string; files?: ComposerFile[] },
+    { content, files }: { content: string; files?: ComposerFile[] },
     submit = true,
   ): boolean {
-    return notBuilt(id, change, submit);
+    const message = this.history.messages[id];
+    if (!message || !this.#hasModel()) return false;
+    const isQuestion = message.role === 'user';
+    if (isQuestion && submit) void this.#question(message.parentId, content, files);
+    else {
+      if (isQuestion) this.change(id, { content, files });
+      else if (submit) this.#add(message.parentId, { ...message, files: undefined, content });
+      else this.change(id, { content, originalContent: message.content });
+      this.saveSoon();
+    }
+    return true;
   }
+
   /** Replaces a message whole. */
-  saveMessage(id: string, message: ChatMessage): void {
-    notBuilt(id, message);
+  saveMessage(id: string, message: ChatMessage) {
+    if (!this.history.messages[id]) return;
+    this.change(id, message);
+    this.saveSoon();
   }
+
   /** A question goes with its answers, an answer alone. What followed stays, below what remains. */
-  deleteMessage(id: string): void {
-    notBuilt(id);
+  deleteMessage(id: string) {
+    this.history = removeMessage(this.history, id);
+    this.endDeleted();
+    this.saveSoon();
   }
-  /** Appends finished messages below one another. */
+
+  /** Appends finished messages, one below the other. */
   addMessages(addition: {
     modelId: string;
     parentId: string | null;
     messages: { role: string; content: string }[];
-  }): void {
-    notBuilt(addition);
-  }
-  /** Adds a question and a place for an answer to be written by hand. */
-  createMessagePair(text: string): void {
-    notBuilt(text);
-  }
-  /** Saves what a view has changed through `saveMessage`. */
-  updateChat(): Promise<void> {
-    return notBuilt();
-  }
-
-  /** Makes a temporary chat a stored one. */
-  saveTemporaryChat(): Promise<void> {
-    return notBuilt();
+  }) {
+    const { modelId, messages } = addition;
+    let parentId = this.history.messages[addition.parentId ?? ''] ? addition.parentId : null;
+    for (const message of messages) {
+      const answer = message.role === 'user' ? {} : this.#answerFields(modelId);
+      parentId = this.#add(parentId, { ...answer, ...message }).id;
+    }
+    this.follow();
+    this.saveSoon();
   }
 
-  /** Tells where the reader is; call it on scrolling, once a frame. */
-  onScroll(area: { scrollTop: number; scrollHeight: number; clientHeight: number }): void {
-    notBuilt(area);
+  #answerFields(modelId: string): Partial<ChatMessage> {
+    const modelName = findModel(modelId)?.name || modelId;
+    return { role: 'assistant', done: true, model: modelId, modelName, modelIdx: 0 };
   }
-}
 
-function notBuilt(..._given: unknown[]): never {
-  throw new Error('The chat session is being built');
+  /** Adds a question and an answer to be written by hand. */
+  createMessagePair(text: string) {
+    if (!this.#hasModel()) return;
+    const question = this.#add(this.branch.at(-1)?.id ?? null, { role: 'user', content: text });
+    if (!text) this.change(question.id, { content: `__USER_TURN__ ${question.id}` });
+    const answer = this.#add(question.id, this.#answerFields(this.selectedModels[0]));
+    this.change(answer.id, { content: `__RESPONSE_PLACEHOLDER__ ${answer.id}` });
+    this.composer.clear();
+    this.follow();
+    this.saveSoon();
+  }
+
+  /** Makes a temporary chat a stored one. False: it stays what it is, and the person knows why. */
+  async saveTemporaryChat(): Promise<boolean> {
+    const { t } = get(i18n);
+    if (!this.branch.length) {
+      this.tell('error', t('No conversation to save'));
+      return false;
+    }
+    const question = this.branch.find(({ role }) => role === 'user')?.content || t('New Chat');
+    const title =
+      question.length > LONGEST_TITLE ? `${question.slice(0, LONGEST_TITLE)}...` : question;
+    try {
+      await this.create(title);
+    } catch {
+      this.tell('error', t('Failed to save conversation'));
+      return false;
+    }
+    this.tell('success', t('Conversation saved successfully'));
+    return true;
+  }
+
+  /** Tells where the reader is. Call it while scrolling, once a frame. */
+  onScroll(area: { scrollTop: number; scrollHeight: number; clientHeight: number }) {
+    const distance = area.scrollHeight - area.scrollTop - area.clientHeight;
+    const follows = distance <= (this.autoScroll ? LEAVES_END : REACHES_END);
+    if (this.autoScroll && !follows && this.delivery.pending)
+      this.scrolledAwayWhileStreaming = true;
+    this.autoScroll = follows;
+  }
 }

@@ -1,0 +1,16 @@
+import type { SessionUser } from '#api/session.ts';
+import { asRecord } from '#base/records.ts';
+
+type ConversationRight =
+  | 'attachments'
+  | 'continue_generation'
+  | 'delete_messages'
+  | 'edit_messages'
+  | 'model_comparison'
+  | 'retry_generation'
+  | 'speech_output';
+
+/** Administrators may do everything; for others a right counts until it is taken away. */
+export function mayInChats(user: SessionUser | null | undefined, right: ConversationRight) {
+  return user?.role === 'admin' || asRecord(user?.access?.conversation)[right] !== false;
+}

@@ -1,0 +1,183 @@
+import { get } from 'svelte/store';
+import { toErrorMessage } from '#api/errorText.ts';
+import {
+  createNewChat,
+  getChatById,
+  updateChatById,
+  type ConversationRow,
+} from '#api/conversations.ts';
+import { readSessionToken } from '#api/sessionToken.ts';
+import { selectedFolder, settings, socket, temporaryChatEnabled, user } from '#app/stores.ts';
+import { mayInChats } from '#chat/chatRights.ts';
+import type { Clock } from '#chat/clock.ts';
+import { changeMessage, collectBranchMessages, EMPTY_TREE } from '#chat/messageTree.ts';
+import { normalizeChatRecord } from '#chat/recordRepair.ts';
+import { SaveQueue } from '#chat/saveQueue.ts';
+import type { ChatMessage, ChatParams, ComposerFile, MessageTree } from '#chat/types.ts';
+import { toast } from '#components/common/toast.ts';
+import { refreshChats } from '#library/chatLists.ts';
+import { i18n } from '#locales/i18n.ts';
+
+/** Where a new chat belongs is settled when it is first written, wherever the person goes meanwhile. */
+interface Home {
+  temporary: boolean;
+  folderId: string | undefined;
+}
+
+/** What a chat consists of, and how it is read from the service and written there. */
+export class StoredChat {
+  /** Empty until the first question is sent; begins with "local:" in a temporary chat. */
+  id = $state('');
+  title = $state('');
+  /** The service's row as last seen, with `folder_id`. */
+  row = $state.raw<ConversationRow | null>(null);
+
+  history = $state.raw<MessageTree>(EMPTY_TREE);
+  /** The messages on screen, from the first question down to `history.currentId`. */
+  readonly branch: ChatMessage[] = $derived(
+    collectBranchMessages(this.history, this.history.currentId),
+  );
+
+  /** An empty id is a place where no model is chosen. */
+  selectedModels = $state.raw<string[]>(['']);
+  /** Documents that go along with every question. */
+  chatFiles = $state.raw<ComposerFile[]>([]);
+  chatParams = $state.raw<ChatParams>({});
+
+  loading = $state(false);
+  /** Why the chat could not be opened; `load()` tries again. */
+  loadError = $state('');
+
+  /** The name of a temporary chat before it was saved; answers on their way still use it. */
+  protected formerId = '';
+  protected deleted = false;
+  /** Answers that were not complete when the chat was read. */
+  protected unfinished: string[] = [];
+
+  readonly clock: Clock;
+  readonly saves: SaveQueue;
+  #home: Home | undefined;
+
+  constructor(id: string, clock: Clock) {
+    this.id = id;
+    this.clock = clock;
+    this.saves = new SaveQueue(
+      clock,
+      () => this.write(),
+      () => this.onSaved(),
+    );
+  }
+
+  /** Nothing of it reaches the service. */
+  get temporary(): boolean {
+    if (this.id) return this.id.startsWith('local:');
+    return this.#home?.temporary ?? get(temporaryChatEnabled) === true;
+  }
+
+  protected onSaved() {}
+  protected onNamed() {}
+
+  /** Reads the chat from the service. What went wrong stands in `loadError`. */
+  async load(): Promise<boolean> {
+    this.loading = true;
+    this.loadError = '';
+    try {
+      this.row = await getChatById(readSessionToken(), this.id);
+      const chat = normalizeChatRecord(this.row?.chat);
+      if (!chat) throw 'Chat not found';
+      const mayCompare = mayInChats(get(user), 'model_comparison');
+      this.selectedModels = mayCompare ? chat.models : chat.models.slice(0, 1);
+      this.title = chat.title;
+      this.chatParams = chat.params;
+      this.chatFiles = chat.files;
+      this.#takeHistory(chat.history);
+      return true;
+    } catch (failure) {
+      this.loadError = get(i18n).t(toErrorMessage(failure, 'Chat not found'));
+      return false;
+    } finally {
+      this.loading = false;
+    }
+  }
+
+  /** Whatever an answer still waited for when it was stored, it counts as done. */
+  #takeHistory(history: MessageTree) {
+    const answers = Object.values(history.messages).filter(({ role }) => role !== 'user');
+    this.unfinished = answers.filter(({ done }) => !done).map(({ id }) => id);
+    const messages = { ...history.messages };
+    for (const id of this.unfinished) messages[id] = { ...messages[id], done: true };
+    this.history = { ...history, messages };
+  }
+
+  /** Writes the chat as it is now; the first time it gets its id. */
+  async write(history = this.history) {
+    if (this.deleted) return;
+    this.#home ??= { temporary: this.temporary, folderId: get(selectedFolder)?.id };
+    if (this.temporary) {
+      if (!this.id) this.#become(`local:${get(socket)?.id ?? crypto.randomUUID()}`);
+      return;
+    }
+    if (!this.id) return this.create(get(i18n).t('New Chat'), history, this.#home.folderId);
+    this.row = await updateChatById(readSessionToken(), this.id, this.#contentWith(history));
+    void refreshChats();
+  }
+
+  protected async create(title: string, history = this.history, folderId?: string) {
+    const system = get(settings).system as string | undefined;
+    const timestamp = this.clock.now();
+    const content = this.#contentWith(history);
+    const record = { id: '', title, system, ...content, tags: [], timestamp };
+    this.row = await createNewChat(readSessionToken(), record, folderId);
+    this.#become(this.row.id);
+    void refreshChats();
+  }
+
+  #become(id: string) {
+    this.formerId = this.id;
+    this.id = id;
+    this.onNamed();
+  }
+
+  #contentWith(history: MessageTree) {
+    return {
+      models: this.selectedModels,
+      params: this.chatParams,
+      history,
+      messages: collectBranchMessages(history, history.currentId),
+      files: this.chatFiles,
+    };
+  }
+
+  /** Saves behind the person's back. When that fails it is told once, and tried again until it works. */
+  saveSoon() {
+    this.saves.save().catch(() => {
+      if (this.saves.told) return;
+      this.saves.told = true;
+      toast.error(get(i18n).t('Your chat is not saved yet. Tarnis keeps trying.'));
+    });
+  }
+
+  /** Changes fields of one message; a message that is gone stays gone. */
+  change(messageId: string, fields: Partial<ChatMessage>) {
+    this.history = changeMessage(this.history, messageId, fields);
+  }
+
+  /** An upload that ends after its message was sent finds the entry there. */
+  changeFiles(update: (file: ComposerFile) => ComposerFile) {
+    const changed = (files?: ComposerFile[]) => {
+      const next = files?.map(update);
+      return next?.some((file, place) => file !== files![place]) ? next : files;
+    };
+    this.chatFiles = changed(this.chatFiles) ?? [];
+    for (const { id, files } of Object.values(this.history.messages)) {
+      const next = changed(files);
+      if (next !== files) this.change(id, { files: next });
+    }
+    this.saveSoon();
+  }
+
+  /** Unix seconds, as messages carry them. */
+  seconds(): number {
+    return Math.floor(this.clock.now() / 1000);
+  }
+}

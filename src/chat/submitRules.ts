@@ -1,0 +1,32 @@
+import { NETWORK_PROBLEM_MESSAGE } from '#api/errorText.ts';
+import type { ChatMessage, ComposerFile } from '#chat/types.ts';
+import type { TextValues } from '#locales/translator.ts';
+
+interface Question {
+  text: string;
+  files: ComposerFile[];
+  /** Files that go along with every question. */
+  chatFiles: ComposerFile[];
+  models: string[];
+  running: boolean;
+  /** The message that the question would follow. */
+  previous: ChatMessage | undefined;
+  maxFiles: number | null | undefined;
+}
+
+/** Why a question can't be sent now, as a text's key with its values; null when it can. */
+export function refusalOf(question: Question): [key: string, values?: TextValues] | null {
+  const { text, files, chatFiles, models, running, previous, maxFiles } = question;
+  if (!text && !files.length) return ['Please enter a prompt'];
+  if (running) return ['Please stop the current response first.'];
+  if (!models.length || models.includes('')) return ['Model not selected'];
+  if (files.some(({ type, status }) => type !== 'image' && status === 'uploading'))
+    return ['Oops! There are files still uploading. Please wait for the upload to complete.'];
+  if (maxFiles && files.length + chatFiles.length > maxFiles)
+    return [
+      'You can only chat with a maximum of {{maxCount}} file(s) at a time.',
+      { maxCount: maxFiles },
+    ];
+  if (previous?.error && !previous.content) return [NETWORK_PROBLEM_MESSAGE];
+  return null;
+}
