@@ -6,17 +6,22 @@ function isShown(element: Element) {
   return display !== 'none' && visibility !== 'hidden' && width > 0 && height > 0;
 }
 
-const layerOf = (element: Element) => Number.parseInt(getComputedStyle(element).zIndex, 10) || 0;
+export const layerOf = (element: Element) =>
+  Number.parseInt(getComputedStyle(element).zIndex, 10) || 0;
 
-/** The open overlay that lies on top: the highest layer, the later one in the document on a tie. */
-export function topmostModal(page: Document | undefined = globalThis.document): Element | null {
+/** Of the shown elements the one on top: the highest layer, the later one in the document on a tie. */
+export function topmostOf(selector: string, page = globalThis.document): Element | null {
   if (!page) return null;
-  return [...page.querySelectorAll(`.modal:not(${HIDDEN})`)]
-    .filter(isShown)
+  return [...page.querySelectorAll(selector)]
+    .filter((element) => !element.matches(HIDDEN) && isShown(element))
     .reduce<Element | null>(
-      (top, modal) => (top && layerOf(top) > layerOf(modal) ? top : modal),
+      (top, element) => (top && layerOf(top) > layerOf(element) ? top : element),
       null,
     );
+}
+
+export function topmostModal(page?: Document): Element | null {
+  return topmostOf('.modal', page);
 }
 
 export function hasOpenModal(page?: Document): boolean {

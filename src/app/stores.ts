@@ -72,7 +72,8 @@ export const selectedFolder = writable<ChatFolder | null>(null);
 /** Empty for a new chat. */
 export const chatId = writable('');
 export const chatTitle = writable('');
-export const temporaryChatEnabled = writable(false);
+/** null: the person has switched it off against their own default. */
+export const temporaryChatEnabled = writable<boolean | null>(false);
 export const chatSelectedModels = writable<string[]>(['']);
 export const models = writable<CatalogModel[]>([]);
 export const audioQueue = writable<unknown>(null);

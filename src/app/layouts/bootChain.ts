@@ -1,0 +1,109 @@
+import { get } from 'svelte/store';
+import { goto } from '$app/navigation';
+import type { ChatListItem } from '#api/conversations.ts';
+import { isAuthError, toErrorMessage } from '#api/errorText.ts';
+import {
+  getBootstrapConfig,
+  getCookieSessionUser,
+  getSessionUser,
+  type SessionUser,
+} from '#api/session.ts';
+import { persistSessionToken, readSessionToken, restoreSessionToken } from '#api/sessionToken.ts';
+import { debugLog } from '#app/consoleGate.ts';
+import { forgetSession } from '#app/endSession.ts';
+import { signInUrlFor } from '#app/inAppPath.ts';
+import { isPublicPath, isShownAtOnce } from '#app/layouts/paths.ts';
+import { chats, config, readChatListCache, user } from '#app/stores.ts';
+import { runWhenIdle } from '#base/idle.ts';
+import { toast } from '#components/common/toast.ts';
+import { i18n } from '#locales/i18n.ts';
+
+const wait = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
+
+/** A shell may hand the token over shortly after the page has begun. */
+async function findSessionToken(): Promise<string> {
+  const restored = await restoreSessionToken();
+  if (restored) return restored;
+  for (let waited = 0; waited < 800 && !readSessionToken(); waited += 40) await wait(40);
+  return readSessionToken();
+}
+
+/** The start waits for no request longer than this; a late answer counts for nothing. */
+async function withStartupTimeout<Answer>(request: Promise<Answer>, limit: number, label: string) {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const timeout = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error(`${label} timed out during startup`)), limit);
+  });
+  return Promise.race([request, timeout]).finally(() => clearTimeout(timer));
+}
+
+async function loadConfig(token: string) {
+  const first = getBootstrapConfig(token);
+  const found = await withStartupTimeout(first, 6000, 'Backend config').catch(() => null);
+  if (found || !token) return found;
+  const second = getBootstrapConfig();
+  return withStartupTimeout(second, 3000, 'Public backend config').catch(() => null);
+}
+
+interface Session {
+  token: string;
+  user: SessionUser | null;
+  /** The service has not said that the token is worthless: it stays for the next try. */
+  keepToken: boolean;
+}
+
+async function askForSession(token: string): Promise<Session> {
+  const request = token ? getSessionUser(token) : getCookieSessionUser();
+  try {
+    const found = await withStartupTimeout(request, 5000, 'Session user');
+    return { token, user: found, keepToken: Boolean(token) };
+  } catch (error) {
+    const keepToken = Boolean(token) && !isAuthError(error);
+    if (keepToken) showBootError(error);
+    return { token, user: null, keepToken };
+  }
+}
+
+function showBootError(error: unknown) {
+  runWhenIdle(() => toast.error(get(i18n).t(toErrorMessage(error))), 1000);
+}
+
+async function applySession(session: Session) {
+  // On a public page somebody may have signed in before the answer came.
+  if (readSessionToken() !== session.token) return;
+  if (!session.user) {
+    if (!session.keepToken) await forgetSession();
+    return;
+  }
+  await persistSessionToken(session.user.token);
+  user.set(session.user);
+  const lastSeen = readChatListCache(session.user.id);
+  if (lastSeen?.length) chats.set(lastSeen as ChatListItem[]);
+}
+
+/**
+ * From an empty page to its first route: token, configuration, user. Answers false when the page is
+ * being left instead, because the service cannot be reached.
+ */
+export async function bootChain(): Promise<boolean> {
+  const token = await findSessionToken();
+  const { pathname, search } = location;
+  const asked = askForSession(token);
+  const found = await loadConfig(token);
+  debugLog('Backend config:', found);
+
+  if (!found) {
+    if (isShownAtOnce(pathname)) return true;
+    document.documentElement.dataset.tarnisTerminalNavigation = 'true';
+    location.replace('/unavailable');
+    return false;
+  }
+  config.set(found);
+  const applied = asked.then(applySession);
+  if (isPublicPath(pathname)) return true;
+
+  await applied;
+  const { user: signedIn, keepToken } = await asked;
+  if (!signedIn && !keepToken) await goto(signInUrlFor({ pathname, search }), { replace: true });
+  return true;
+}

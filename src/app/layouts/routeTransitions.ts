@@ -1,0 +1,47 @@
+import { beforeNavigate, onNavigate } from '$app/navigation';
+import { flushDeferredCommits } from '#app/deferredCommits.ts';
+import { isTextField } from '#app/keyboardCore.ts';
+import {
+  beginRouteTransition,
+  canUseViewTransitions,
+  endRouteTransition,
+  markViewTransitionSupport,
+  routeDirection,
+} from '#app/motion.ts';
+import { resetKeyboardClasses } from '#app/viewportKeyboard.ts';
+
+/** What happens around every change of page. Called while the root layout is created. */
+export function followNavigation() {
+  if (typeof document !== 'undefined') markViewTransitionSupport();
+
+  beforeNavigate(({ from, to, shallow }) => {
+    void flushDeferredCommits();
+    if (!to || shallow || to.url.pathname === from?.url.pathname) return;
+    const focused = document.activeElement;
+    if (isTextField(focused)) focused.blur();
+    resetKeyboardClasses();
+  });
+
+  onNavigate(({ from, to, type, complete }) => {
+    if (!to || !canUseViewTransitions()) return;
+    const source = from?.url.pathname ?? location.pathname;
+    beginRouteTransition(routeDirection(source, to.url.pathname, type));
+
+    return new Promise<void>((proceed) => {
+      const swap = () => {
+        proceed();
+        // A navigation that fails tells about it itself.
+        return complete.catch(() => {});
+      };
+      try {
+        const transition = document.startViewTransition(swap);
+        // A transition that the browser skips, in a hidden tab for instance, is no failure.
+        transition.ready.catch(() => {});
+        transition.finished.catch(() => {}).finally(endRouteTransition);
+      } catch {
+        endRouteTransition();
+        proceed();
+      }
+    });
+  });
+}

@@ -1,0 +1,107 @@
+export type ShortcutCategory = 'Chat' | 'Global' | 'Input' | 'Message';
+
+export interface Shortcut {
+  /** English source text, as the tooltip. */
+  name: string;
+  /** "mod" is Command on a Mac and Control elsewhere. Of several other keys each one will do. */
+  keys: string[];
+  category: ShortcutCategory;
+  /** When it works. */
+  tooltip?: string;
+}
+
+/** Every shortcut of the signed-in area. Those that write and stop answers are the composer's own. */
+export const SHORTCUTS = {
+  newChat: { name: 'New Chat', keys: ['mod', 'shift', 'O'], category: 'Chat' },
+  newTemporaryChat: {
+    name: 'New Temporary Chat',
+    keys: ['mod', 'shift', "'"],
+    category: 'Chat',
+  },
+  deleteChat: {
+    name: 'Delete Chat',
+    keys: ['mod', 'shift', 'Backspace', 'Delete'],
+    category: 'Chat',
+  },
+  search: { name: 'Search', keys: ['mod', 'K'], category: 'Global' },
+  openSettings: { name: 'Open Settings', keys: ['mod', '.'], category: 'Global' },
+  showShortcuts: { name: 'Show Shortcuts', keys: ['mod', '/'], category: 'Global' },
+  toggleSidebar: { name: 'Toggle Sidebar', keys: ['mod', 'shift', 'S'], category: 'Global' },
+  closeModal: { name: 'Close Modal', keys: ['Escape'], category: 'Global' },
+  focusInput: { name: 'Focus Chat Input', keys: ['shift', 'Escape'], category: 'Input' },
+  acceptAutocomplete: {
+    name: 'Accept Autocomplete Generation\nJump to Prompt Variable',
+    keys: ['Tab'],
+    category: 'Input',
+  },
+  preventFileCreation: {
+    name: 'Prevent File Creation',
+    keys: ['mod', 'shift', 'V'],
+    category: 'Input',
+    tooltip: 'Only active when "Paste Large Text as File" setting is toggled on.',
+  },
+  attachFile: { name: 'Attach File From Knowledge', keys: ['#'], category: 'Input' },
+  addPrompt: { name: 'Add Custom Prompt', keys: ['/'], category: 'Input' },
+  talkToModel: { name: 'Talk to Model', keys: ['@'], category: 'Input' },
+  generateMessagePair: {
+    name: 'Generate Message Pair',
+    keys: ['mod', 'shift', 'Enter'],
+    category: 'Message',
+    tooltip: 'Only active when the chat input is in focus.',
+  },
+  regenerateResponse: { name: 'Regenerate Response', keys: ['mod', 'R'], category: 'Message' },
+  stopGenerating: {
+    name: 'Stop Generating',
+    keys: ['Escape'],
+    category: 'Message',
+    tooltip: 'Only active when the chat input is in focus and an LLM is generating a response.',
+  },
+  copyLastResponse: {
+    name: 'Copy Last Response',
+    keys: ['mod', 'shift', 'C'],
+    category: 'Message',
+  },
+  copyLastCodeBlock: {
+    name: 'Copy Last Code Block',
+    keys: ['mod', 'shift', ';'],
+    category: 'Message',
+  },
+} satisfies Record<string, Shortcut>;
+
+export type ShortcutId = keyof typeof SHORTCUTS;
+
+const MODIFIERS = ['mod', 'ctrl', 'shift', 'alt'];
+
+/** These keys type another sign while Shift is held, so they are known by their place. */
+const PLACES: Record<string, string> = { "'": 'Quote', ';': 'Semicolon' };
+
+type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'altKey'>;
+
+export function matchesShortcut(event: KeyPress, { keys }: Pick<Shortcut, 'keys'>): boolean {
+  const wanted = keys.map((key) => key.toLowerCase());
+  const needs = (...names: string[]) => names.some((name) => wanted.includes(name));
+  if (needs('mod', 'ctrl') !== (event.ctrlKey || event.metaKey)) return false;
+  if (needs('alt') !== event.altKey) return false;
+  if (needs('shift') && !event.shiftKey) return false;
+
+  const main = wanted.filter((key) => !MODIFIERS.includes(key));
+  const isPressed = (key: string) =>
+    key === event.key.toLowerCase() || (event.shiftKey && PLACES[key] === event.code);
+  return main.length === 0 || main.some(isPressed);
+}
+
+/** What stands on a key cap: [on a Mac, elsewhere]. */
+const LABELS: Record<string, [string, string]> = {
+  mod: ['⌘', 'Ctrl'],
+  shift: ['⇧', 'Shift'],
+  alt: ['⌥', 'Alt'],
+  backspace: ['⌫', 'Delete'],
+  delete: ['⌫', 'Delete'],
+  escape: ['Esc', 'Esc'],
+  enter: ['↩', 'Enter'],
+  tab: ['⇥', 'Tab'],
+};
+
+export function shortcutKeyLabel(key: string, isMac: boolean): string {
+  return LABELS[key.toLowerCase()]?.[isMac ? 0 : 1] ?? key.toUpperCase();
+}
