@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { serveStatic } from '@hono/node-server/serve-static';
 import { Hono } from 'hono';
 
-/** The built client. Unknown paths are its own: it shows their page, or says that there is none. */
+/** The built client. It knows its own paths: for every one of them it gets its start-up page. */
 export function client(folder: string) {
   const app = new Hono();
   app.use(
@@ -16,6 +16,11 @@ export function client(folder: string) {
     }),
   );
   app.get('/access', serveStatic({ path: join(folder, 'access.html') }));
+  // A missing file must not pass for a page.
+  app.get('*', async (c, next) => {
+    if (/^\/(tarnis|_tarnis|static)\/|\.\w{1,5}$/.test(c.req.path)) return c.notFound();
+    await next();
+  });
   app.get('*', serveStatic({ path: join(folder, 'index.html') }));
   return app;
 }

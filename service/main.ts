@@ -13,11 +13,17 @@ const service = await createService({
   demoPassword,
   announce: (line) => console.log(line),
 });
-const address = await service.listen(Number(process.env.PORT ?? 4180));
+const port = Number(process.env.PORT ?? 4180);
+const address = await service.listen(port).catch((error) => {
+  console.error(
+    error.code === 'EADDRINUSE' ? `Port ${port} is taken. Choose one with PORT.` : error,
+  );
+  process.exit(1);
+});
 
-console.log(
-  `Tarnis: ${address}\n\nDemo accounts, password ${demoPassword}:\n  ${demoLogins.join('\n  ')}\n`,
-);
+const accounts = demoLogins(service.platform).join('\n  ');
+const password = process.env.TARNIS_DEMO_PASSWORD ? 'as you set it' : demoPassword;
+console.log(`Tarnis: ${address}\n\nDemo accounts, password ${password}:\n  ${accounts}\n`);
 
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.once(signal, () => void service.close().then(() => process.exit()));

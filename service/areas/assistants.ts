@@ -32,7 +32,7 @@ export function assistants(platform: Platform) {
       const [, type, data] = /^data:(image\/[\w.+-]+);base64,(.+)$/s.exec(picture) ?? [];
       if (!data) {
         if (/^(https?:\/\/|\/(?!\/))/.test(picture)) return c.redirect(picture);
-        return drawnPicture(c, model?.name ?? c.req.query('id') ?? '');
+        return model ? drawnPicture(c, model.name) : c.redirect('/static/tarnis-mark.png');
       }
       c.header('Content-Type', type);
       c.header('Content-Security-Policy', 'sandbox');

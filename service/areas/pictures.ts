@@ -1,14 +1,14 @@
 import type { Context } from 'hono';
 import type { Platform } from '../platform.ts';
 
-/** The two ends of each ground; white letters stay readable on all of them. */
-const GROUNDS = [
-  ['#0f766e', '#115e59'],
-  ['#0e7490', '#155e75'],
-  ['#4d7c0f', '#3f6212'],
-  ['#b45309', '#92400e'],
-  ['#9d174d', '#831843'],
-  ['#4338ca', '#3730a3'],
+/** Pale grounds with their ink, in the tones of the client. */
+const TONES = [
+  ['#e0f4e8', '#0a7540'],
+  ['#e5edfd', '#1d4ed8'],
+  ['#ebf4da', '#3f6212'],
+  ['#fbeedb', '#92400e'],
+  ['#fae5eb', '#9f1239'],
+  ['#eee7fd', '#6d28d9'],
 ];
 
 /** Where a person's picture is served, whatever it is. */
@@ -48,11 +48,12 @@ export function servePicture(c: Context, platform: Platform, personId: string) {
 }
 
 export function drawnPicture(c: Context, name: string) {
-  const [from, to] = GROUNDS[[...name].reduce((sum, letter) => sum + letter.charCodeAt(0), 0) % 6];
+  const sum = [...name].reduce((hash, letter) => (hash * 31 + letter.charCodeAt(0)) % 9973, 7);
+  const [ground, ink] = TONES[sum % TONES.length];
   c.header('Content-Type', 'image/svg+xml');
   c.header('Cache-Control', 'private, max-age=300');
   return c.body(
-    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 96 96"><defs><linearGradient id="g" x2="1" y2="1"><stop stop-color="${from}"/><stop offset="1" stop-color="${to}"/></linearGradient></defs><rect width="96" height="96" fill="url(#g)"/><text x="48" y="60" fill="#fff" font-family="system-ui, sans-serif" font-size="34" font-weight="600" text-anchor="middle">${initialsOf(name)}</text></svg>`,
+    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 96 96"><rect width="96" height="96" fill="${ground}"/><text x="48" y="60" fill="${ink}" font-family="system-ui, sans-serif" font-size="34" font-weight="600" text-anchor="middle">${initialsOf(name)}</text></svg>`,
   );
 }
 

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { setTimeout as pause } from 'node:timers/promises';
 import { type Context, Hono } from 'hono';
 import { streamSSE } from 'hono/streaming';
+import { getMimeType } from 'hono/utils/mime';
 import {
   active,
   administrator,
@@ -10,6 +11,7 @@ import {
   notFound,
   now,
   refuse,
+  speaksChinese,
   textOf,
   type Visit,
 } from '../base/http.ts';
@@ -53,7 +55,7 @@ export function resources(platform: Platform) {
       const { file } = form;
       if (!(file instanceof File)) return refuse(c, 400, '请选择文件。', 'Please choose a file.');
 
-      const type = file.type || 'application/octet-stream';
+      const type = file.type || getMimeType(file.name) || 'application/octet-stream';
       const wanted = c.req.query('process') !== 'false';
       const record: Resource = {
         id: randomUUID(),
@@ -90,7 +92,7 @@ export function resources(platform: Platform) {
           await frame({ status: 'pending' });
           await pause(options.pace * 10);
         }
-        await frame(extractText(platform, file.id));
+        await frame(extractText(c, platform, file.id));
         await stream.writeSSE({ data: '[DONE]' });
       });
     })
@@ -103,13 +105,17 @@ export function resources(platform: Platform) {
 }
 
 /** Reads the text of a file that waits for it, once. */
-function extractText({ contents, resources }: Platform, id: string): Resource['data'] {
+function extractText(c: Context, { contents, resources }: Platform, id: string): Resource['data'] {
   const file = resources.get(id);
   if (file?.data.status !== 'pending') return file?.data ?? { status: 'failed' };
   const bytes = contents.get(id)!;
   let data: Resource['data'] = { status: 'completed' };
-  if (!bytes.length) data = { status: 'failed', error: '文件是空的，请选择其他文件。' };
-  else if (isTextFile(file.filename, file.meta.content_type)) {
+  if (!bytes.length) {
+    const error = speaksChinese(c)
+      ? '文件是空的，请选择其他文件。'
+      : 'This file is empty. Choose another one.';
+    data = { status: 'failed', error };
+  } else if (isTextFile(file.filename, file.meta.content_type)) {
     data = { status: 'completed', content: readText(bytes) };
   }
   return resources.change(id, { data }).data;

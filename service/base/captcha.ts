@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto';
 
 /** Letters and digits that nobody takes for one another. */
 const ALPHABET = 'ACDEFHJKLMNPRTUVWXY3479';
-const INKS = ['#0f766e', '#155e75', '#3f6212', '#7c2d12'];
+const INKS = ['#0a7540', '#1d4ed8', '#3f6212', '#92400e'];
 
 export const captchaText = () =>
   Array.from({ length: 4 }, () => ALPHABET[randomInt(ALPHABET.length)]).join('');

@@ -39,4 +39,9 @@ export async function seedPeople({ people, options }: Platform) {
   }
 }
 
-export const demoLogins = accounts.map(({ email, phone, name }) => `${email || phone}  ${name}`);
+/** The demo accounts that are still there. */
+export const demoLogins = ({ people }: Platform) =>
+  accounts
+    .map(({ id }) => people.get(id!))
+    .filter((person) => person !== undefined)
+    .map(({ email, phone, name }) => `${email || phone}  ${name}`);
