@@ -27,6 +27,7 @@ export function fakeStorage(name: 'localStorage' | 'sessionStorage', entries = {
     getItem: (key: string) => storage[key] ?? null,
     setItem: (key: string, value: string) => void (storage[key] = value),
     removeItem: (key: string) => delete storage[key],
+    clear: () => Object.keys(storage).forEach((key) => delete storage[key]),
   });
   vi.stubGlobal(name, Object.assign(storage, entries));
   return storage as Record<string, string>;

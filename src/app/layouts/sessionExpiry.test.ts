@@ -1,0 +1,74 @@
+import { get } from 'svelte/store';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { fakeService, fakeStorage } from '#api/fakeService.ts';
+import type { SessionUser } from '#api/session.ts';
+import { onSessionEnd } from '#app/endSession.ts';
+import { checkSessionExpiry } from '#app/layouts/sessionExpiry.ts';
+import { user } from '#app/stores.ts';
+import { toast } from '#components/common/toast.ts';
+
+vi.mock('#components/common/toast.ts', () => ({ toast: { error: vi.fn() } }));
+
+const TOKEN = 'tarnis.session.v1';
+const now = 1_800_000_000;
+const refused = (status: number) => Response.json({ detail: 'Ended' }, { status });
+
+let stored: { local: Record<string, string>; session: Record<string, string> };
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: now * 1000 });
+  vi.stubGlobal('location', { assign: vi.fn() });
+  stored = {
+    local: fakeStorage('localStorage', { [TOKEN]: 't1', 'tn.theme': 'dark' }),
+    session: fakeStorage('sessionStorage', { 'tn.pagecache.edu': '{}', 'tn.draft': 'Hi' }),
+  };
+  return () => void vi.useRealTimers();
+});
+
+const expiresIn = (seconds: number) =>
+  user.set({ id: 'u1', expires_at: now + seconds } as SessionUser);
+
+test.each([
+  ['a minute before its end', 60, { signed_out: true }, '/access'],
+  [
+    'and goes where the service says',
+    60,
+    { redirect_url: 'https://id.test/bye' },
+    'https://id.test/bye',
+  ],
+  ['after the device has slept past it', -3600, refused(401), '/access'],
+  ['and when the account was closed', 0, refused(403), '/access'],
+])('the session ends %s', async (_, seconds, answer, next) => {
+  const forget = vi.fn();
+  const withdraw = onSessionEnd(forget);
+  fakeService(answer);
+  expiresIn(seconds);
+  await checkSessionExpiry();
+  withdraw();
+
+  expect(location.assign).toHaveBeenCalledWith(next);
+  expect(get(user)).toBeNull();
+  expect(forget).toHaveBeenCalledOnce();
+  expect(stored.local).toEqual({ 'tn.theme': 'dark' });
+  expect(stored.session).toEqual({});
+});
+
+test('a session with more than a minute left goes on', async () => {
+  const calls = fakeService();
+  expiresIn(61);
+  await checkSessionExpiry();
+  expect(calls).toEqual([]);
+});
+
+test('a sign-out that fails leaves all as it was, tries again and is told once', async () => {
+  const calls = fakeService(refused(500), new TypeError('Failed to fetch'));
+  expiresIn(60);
+  await checkSessionExpiry();
+  await checkSessionExpiry();
+
+  expect(calls).toHaveLength(2);
+  expect(toast.error).toHaveBeenCalledOnce();
+  expect(get(user)?.id).toBe('u1');
+  expect(stored.local[TOKEN]).toBe('t1');
+  expect(location.assign).not.toHaveBeenCalled();
+});
