@@ -73,6 +73,26 @@ export function findFenceEnd(text: string, position: number): number | null {
   return null;
 }
 
+/** Where the fenced block begins that the text leaves open, or null. */
+export function findOpenFence(text: string): number | null {
+  if (!text.includes('```') && !text.includes('~~~')) return null;
+  for (let start = 0; start < text.length;) {
+    const end = fenceEnd(text, start);
+    if (end === text.length && !isClosed(text, start)) return start;
+    const next = end ?? text.indexOf('\n', start) + 1;
+    if (next <= start) break;
+    start = next;
+  }
+  return null;
+}
+
+/** Whether the last line of the text closes the fenced block that opens at `start`. */
+function isClosed(text: string, start: number) {
+  const lines = text.slice(start).trimEnd().split('\n');
+  const fence = openingFence(lines[0]);
+  return fence !== null && lines.length > 1 && closes(lines.at(-1)!, fence);
+}
+
 /** Changes the prose of a text and leaves its code, as `code` finds it, alone. */
 export function mapProse(text: string, code: RegExp, change: (prose: string) => string): string {
   let result = '';

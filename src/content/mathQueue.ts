@@ -30,7 +30,6 @@ interface MathRenderJob {
 export interface MathRequest {
   promise: Promise<string>;
   cancel: () => void;
-  setPriority: (priority: Priority) => void;
 }
 
 /** In the order of their first request. */
@@ -90,22 +89,18 @@ export function requestMathRender(
   priority: Priority,
 ): MathRequest {
   const cached = cachedMathHtml(tex, displayMode);
-  if (cached) return { promise: Promise.resolve(cached), cancel() {}, setPriority() {} };
+  if (cached) return { promise: Promise.resolve(cached), cancel() {} };
 
   const key = mathKey(tex, displayMode);
   const job = jobs.get(key) ?? { tex, displayMode, priority, subscribers: new Set() };
   jobs.set(key, job);
-  const setPriority = (wanted: Priority) => {
-    if (wanted > job.priority) job.priority = wanted;
-  };
-  setPriority(priority);
+  if (priority > job.priority) job.priority = priority;
 
   const { promise, ...subscriber } = Promise.withResolvers<string>();
   job.subscribers.add(subscriber);
   requestDrain();
   return {
     promise,
-    setPriority,
     cancel() {
       job.subscribers.delete(subscriber);
       if (job.subscribers.size === 0 && jobs.get(key) === job) jobs.delete(key);

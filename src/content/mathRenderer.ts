@@ -19,7 +19,7 @@ export const loadMathRenderer = loadOnce(async () => {
   const [{ default: katex }] = await Promise.all([
     import('katex'),
     import('katex/contrib/mhchem'),
-    import('katex/dist/katex.css'),
+    import('#content/math.css'),
   ]);
   renderToString = katex.renderToString;
 });

@@ -192,6 +192,13 @@ function readsAsProse(text: string) {
   );
 }
 
+/** Whether whole words stand in what might become a formula, apart from its own texts. */
+export function holdsWords(text: string): boolean {
+  const bare = text.replace(/\\(?:text|mathrm|operatorname)\{[^}]*\}?|\\[a-zA-Z]+/g, ' ');
+  const words = bare.match(/(?<![\w{])[a-zA-Z]{2,}(?=[\s,.;:!?])/g) ?? [];
+  return CJK.test(bare) || words.some((word) => !FUNCTION_WORDS.has(word.toLowerCase()));
+}
+
 /** A whole line of bare TeX, such as `\frac{1}{2} + x.`; the full stop stays text. */
 export function matchProseMathLine(source: string): MathSpan | null {
   const lineEnd = source.search(/[\r\n]/);

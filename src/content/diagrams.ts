@@ -1,0 +1,93 @@
+import { loadOnce } from '#base/loadOnce.ts';
+
+/** Drawings from text: diagrams and charts. Their renderers are large, and load with the first one. */
+
+const token = (name: string) =>
+  getComputedStyle(document.documentElement).getPropertyValue(name).trim();
+
+const loadDiagrams = loadOnce(async () => (await import('mermaid')).default);
+
+/** Colours as the renderer wants them: it computes shades, so it takes no variables. */
+function diagramLook() {
+  const [surface, text, line, muted] = [
+    '--tn-surface',
+    '--tn-text',
+    '--tn-text-muted',
+    '--tn-surface-muted',
+  ].map(token);
+  return {
+    fontFamily: token('--tn-font-sans') || 'sans-serif',
+    fontSize: '14px',
+    primaryColor: muted,
+    primaryTextColor: text,
+    primaryBorderColor: line,
+    secondaryColor: surface,
+    tertiaryColor: surface,
+    lineColor: line,
+    textColor: text,
+    mainBkg: muted,
+    nodeBorder: line,
+    clusterBkg: surface,
+    clusterBorder: line,
+    edgeLabelBackground: surface,
+  };
+}
+
+export async function renderDiagramSvg(code: string): Promise<string> {
+  const mermaid = await loadDiagrams();
+  const isDark = document.documentElement.classList.contains('dark');
+  mermaid.initialize({
+    startOnLoad: false,
+    securityLevel: 'strict',
+    theme: isDark ? 'dark' : 'default',
+    themeVariables: diagramLook(),
+    // Labels of the drawing itself: HTML in it would not pass the sanitiser.
+    htmlLabels: false,
+  });
+  if (!(await mermaid.parse(code))) return '';
+  return (await mermaid.render(`mermaid-${crypto.randomUUID()}`, code)).svg;
+}
+
+const loadCharts = loadOnce(async () => {
+  const [vega, { expressionInterpreter }] = await Promise.all([
+    import('vega'),
+    import('vega-interpreter'),
+  ]);
+  return { vega, expressionInterpreter };
+});
+
+function chartLook() {
+  const [text, muted, line] = ['--tn-text', '--tn-text-muted', '--tn-border'].map(token);
+  const font = 'sans-serif';
+  return {
+    background: 'transparent',
+    axis: {
+      domainColor: muted,
+      gridColor: line,
+      tickColor: line,
+      labelColor: muted,
+      titleColor: text,
+      labelFont: font,
+      titleFont: font,
+    },
+    legend: { labelColor: text, titleColor: text, labelFont: font, titleFont: font },
+    title: { color: text, subtitleColor: muted, font },
+    style: { 'guide-label': { fill: muted }, 'group-title': { fill: text } },
+  };
+}
+
+export async function renderChartSvg(specification: string): Promise<string> {
+  const { vega, expressionInterpreter } = await loadCharts();
+  let chart = JSON.parse(specification);
+  if (String(chart.$schema ?? '').includes('vega-lite')) {
+    const { compile } = await import('vega-lite');
+    chart = compile(chart, { config: chartLook() }).spec;
+  }
+  const runtime = vega.parse(chart, chartLook(), { ast: true });
+  const view = new vega.View(runtime, { renderer: 'none', expr: expressionInterpreter });
+  try {
+    return await view.toSVG();
+  } finally {
+    view.finalize();
+  }
+}

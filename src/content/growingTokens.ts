@@ -1,0 +1,118 @@
+import type { Links, Token, Tokens } from 'marked';
+import { findOpenDisplayMath, settleOpenTail } from '#content/openTail.ts';
+import { lexBlocks } from '#content/lexBlocks.ts';
+import { markdownLexer } from '#content/lexer.ts';
+
+/**
+ * Reads a text that grows at its end. Blocks that can no longer change are settled: they keep their
+ * tokens, and with them their place on the page, and only the open end is read again. So a long answer
+ * costs no more with each word than a short one.
+ */
+export class GrowingTokens {
+  tokens: Token[] = [];
+  /** How much of the source the settled blocks take. */
+  settledLength = 0;
+  #last?: { source: string; done: boolean };
+  #settled: Token[] = [];
+  #settledSource = '';
+  #links: Links;
+  #prepare: (text: string) => string;
+
+  /** `links` may be shared by the pieces of one text. `prepare` may change a text within its lines, but must keep the lines. */
+  constructor(links: Links = Object.create(null), prepare = (text: string) => text) {
+    this.#links = links;
+    this.#prepare = prepare;
+  }
+
+  read(source: string, done = true): Token[] {
+    if (this.#last?.source === source && this.#last.done === done) return this.tokens;
+    this.#last = { source, done };
+    if (!source.startsWith(this.#settledSource)) this.#startAgain();
+    const tail = this.#prepare(source.slice(this.settledLength));
+    const links = Object.assign(Object.create(null), this.#links) as Links;
+    const open = lexBlocks(done ? tail : settleOpenTail(tail), markdownLexer.defaults, links);
+    const count = done ? open.length : settledCount(open, tail);
+    if (this.#define(open.slice(0, count)) && this.#settled.length > 0) {
+      // Links that were read before may point to the new address.
+      this.#startAgain();
+      this.#last = undefined;
+      return this.read(source, done);
+    }
+
+    this.tokens = keepKnown(this.tokens, [...this.#settled, ...open]);
+    if (count > 0 && !done)
+      this.#settle(source, this.#settled.length + count, open.slice(0, count));
+    return this.tokens;
+  }
+
+  /** Takes over the addresses that the blocks define, and tells whether there were new ones. */
+  #define(blocks: Token[]) {
+    const definitions = blocks.filter(
+      (block): block is Tokens.Def => block.type === 'def' && !this.#links[block.tag],
+    );
+    for (const { tag, href, title } of definitions) this.#links[tag] = { href, title };
+    return definitions.length > 0;
+  }
+
+  #startAgain() {
+    this.#settled = [];
+    this.#settledSource = '';
+    this.settledLength = 0;
+  }
+
+  #settle(source: string, count: number, blocks: Token[]) {
+    const lines = blocks.reduce((sum, { raw }) => sum + raw.split('\n').length - 1, 0);
+    let end = this.settledLength;
+    for (let line = 0; line < lines; line++) end = source.indexOf('\n', end) + 1;
+    this.settledLength = end;
+    this.#settledSource = source.slice(0, end);
+    this.#settled = this.tokens.slice(0, count);
+  }
+}
+
+/** Blocks that end by themselves; all others end with a blank line. */
+const CLOSED = ['space', 'heading', 'hr', 'code', 'details', 'blockKatex'];
+/** The beginning of a line that may yet continue the list above it. */
+const MAYBE_ITEM = /^(?:[-+*]|\d{1,9}[.)]?)?$/;
+
+/** How many of the open blocks can no longer change, whatever follows. */
+function settledCount(open: Token[], tail: string): number {
+  const limit = findOpenDisplayMath(tail);
+  let settled = 0;
+  let length = 0;
+  for (let at = 0; at < open.length - 1; at++) {
+    const { raw, type } = open[at];
+    if (!tail.startsWith(raw, length)) break;
+    length += raw.length;
+    if (length > limit) break;
+    const next = open[at + 1].raw;
+    const startsNewBlock = /^\S/.test(next) && !MAYBE_ITEM.test(next.trim());
+    if (CLOSED.includes(type) && raw.endsWith('\n') && startsNewBlock) settled = at + 1;
+  }
+  return settled;
+}
+
+/** The new tokens, with those that say the same as before in their old identity. */
+function keepKnown(before: Token[], after: Token[]): Token[] {
+  return after.map((token, at) => {
+    const old = before[at];
+    if (old === token || !old || old.type !== token.type) return token;
+    if (old.raw === token.raw && isDeepSame(old, token)) return old;
+    if (token.type === 'list') keepKnownItems(old as Tokens.List, token as Tokens.List);
+    return token;
+  });
+}
+
+function keepKnownItems(before: Tokens.List, after: Tokens.List) {
+  if (before.loose !== after.loose) return;
+  after.items = after.items.map((item, at) => {
+    const old = before.items[at];
+    return old && old.raw === item.raw && old.loose === item.loose ? old : item;
+  });
+}
+
+/** Links alone read differently once their address is defined. */
+function isDeepSame(old: Token, token: Token) {
+  if (!token.raw.includes('[')) return true;
+  return JSON.stringify(old) === JSON.stringify(token);
+}

@@ -1,0 +1,168 @@
+import { findOpenFence } from '#content/codeFences.ts';
+import {
+  findMarkdownMathEnd,
+  holdsWords,
+  isBoundary,
+  mathSpanAt,
+  scanMath,
+} from '#content/mathSpans.ts';
+
+/**
+ * A text that is still being written ends anywhere: inside a formula, a link, an emphasis. Shown as it
+ * stands, its signs would flash up and vanish. So the end is finished where that is certain
+ * ("**bo" reads "**bo**"), and held back where the next words decide ("$x^").
+ */
+
+/** A formula that stays open for longer than this is none. */
+const OPEN_MATH_LIMIT = 4000;
+const HELD_BACK_LIMIT = 400;
+
+const DISPLAY_OPENING = /\$\$|\\\[|\\begin\{/g;
+
+/** Where display math begins that has no end yet, or the text's length. */
+export function findOpenDisplayMath(text: string): number {
+  if (!/\$\$|\\\[|\\begin\{/.test(text)) return text.length;
+  const spans = Array.from(scanMath(text));
+  const fence = findOpenFence(text) ?? text.length;
+  for (const { index } of text.matchAll(DISPLAY_OPENING)) {
+    if (index >= fence) break;
+    const isClosed = spans.some(([start, end]) => start <= index && index < end);
+    const rest = text.slice(index + 2);
+    const isMath = rest.length < OPEN_MATH_LIMIT && !holdsWords(firstLine(rest));
+    if (!isClosed && isMath) return index;
+  }
+  return text.length;
+}
+
+const firstLine = (text: string) => text.trimStart().split('\n', 1)[0];
+
+/** Lines that may still become an item, a heading, a rule, a quote, a title's underline or an address. */
+const UNDECIDED_LINE =
+  /^[ \t]*(?:[-+*]|\d{1,9}[.)]?|#{1,6}|>|[-+*] \[[ xX]?\]?|[|:=\- ]+|[`~]{1,2}|(?:`{3,}|~{3,}|\[[^\]^]+\]:).*)[ \t]*$/;
+
+/** The text as it can be shown now. */
+export function settleOpenTail(text: string): string {
+  const fence = findOpenFence(text);
+  if (fence !== null) {
+    const hasCode = text.indexOf('\n', fence) >= 0;
+    // The next sign may complete the closing fence.
+    return hasCode ? text.replace(/\n {0,3}(?:`+|~+)$/, '') : text.slice(0, fence);
+  }
+  const shown = text
+    .slice(0, findOpenDisplayMath(text))
+    .replace(/[\ud800-\udbff]$/, '')
+    .replace(/<summary\b(?![^]*<\/summary>)[^]*$/i, '');
+  const lineStart = shown.lastIndexOf('\n') + 1;
+  const line = shown.slice(lineStart);
+  const table = openTableStart(shown);
+  if (table !== null) return shown.slice(0, table);
+  if (UNDECIDED_LINE.test(line)) return settleParagraph(shown.slice(0, lineStart));
+  return settleParagraph(shown);
+}
+
+/** A blank line, or one that begins an item, a heading, a quote or a row: no emphasis reaches over it. */
+const BLOCK_LINE = /\n(?=[ \t]*(?:\n|[-+*] |\d+[.)] |#{1,6} |>|\|))/g;
+
+function settleParagraph(text: string): string {
+  const lines = Array.from(text.trimEnd().matchAll(BLOCK_LINE), ({ index }) => index + 1);
+  const last = lines.at(-1) ?? 0;
+  const start = findMarkdownMathEnd(text, last) ?? last;
+  return text.slice(0, start) + settleInline(text.slice(start));
+}
+
+/** A table shows when the line below its header is complete. */
+function openTableStart(text: string): number | null {
+  const blankLine = text.lastIndexOf('\n\n');
+  const block = blankLine < 0 ? 0 : blankLine + 2;
+  const lines = text.slice(block).split('\n');
+  return lines.length <= 2 && /^ {0,3}\|/.test(lines[0]) ? block : null;
+}
+
+/** Either so much is settled, or this is shown in place of all the rest. */
+type Step = { settled: number } | { instead: string };
+
+const HOLD: Step = { instead: '' };
+
+/** Finishes the last paragraph. `open` holds the emphasis around the place that is read. */
+function settleInline(line: string): string {
+  const open: string[] = [];
+  for (let at = 0; at < line.length;) {
+    const rest = line.slice(at);
+    const previous = line[at - 1] ?? '';
+    const step =
+      readCode(rest) ??
+      readMath(rest, previous) ??
+      readLink(rest) ??
+      readTag(rest) ??
+      readEmphasis(rest, previous, open);
+    if (step && 'instead' in step) return closeEmphasis(line.slice(0, at) + step.instead, open);
+    at += step?.settled ?? 1;
+  }
+  return closeEmphasis(line, open);
+}
+
+function closeEmphasis(text: string, open: string[]) {
+  return open.length ? text.trimEnd() + open.toReversed().join('') : text;
+}
+
+function readCode(rest: string): Step | null {
+  const run = /^`+/.exec(rest)?.[0];
+  if (!run) return null;
+  const code = rest.slice(run.length);
+  const closing = new RegExp(`(?<!\`)${run}(?!\`)`).exec(code);
+  if (closing) return { settled: run.length * 2 + closing.index };
+  const shown = code.trimEnd().replace(/`+$/, '');
+  return shown ? { instead: run + shown + run } : HOLD;
+}
+
+function readMath(rest: string, previous: string): Step | null {
+  if (/^\\[a-zA-Z]*$/.test(rest)) return HOLD;
+  const isCommand = rest[0] === '\\';
+  // A line of bare TeX counts as a whole.
+  if (isCommand && /^\n?$/.test(previous) && /^\\[a-zA-Z]+[^\n]*$/.test(rest) && !holdsWords(rest))
+    return HOLD;
+  if (!isCommand && (rest[0] !== '$' || (previous && !isBoundary(previous)))) return null;
+  const span = mathSpanAt(rest, false, previous);
+  // "$5-$" is a formula, "$5-$10" two prices.
+  const isDecided =
+    span && (span.raw.length < rest.length || mathSpanAt(`${rest}0`, false, previous));
+  if (span) return isDecided ? { settled: span.raw.length } : HOLD;
+  if (isCommand)
+    return /^\\(?:\(|ce\{|pu\{)/.test(rest) && rest.length < HELD_BACK_LIMIT
+      ? HOLD
+      : { settled: 2 };
+  const formula = rest.slice(1);
+  const mayClose =
+    !/^\s|\$/.test(formula) && formula.length < HELD_BACK_LIMIT && !holdsWords(formula);
+  return mayClose ? HOLD : { settled: 1 };
+}
+
+function readLink(rest: string): Step | null {
+  if (rest === '!') return HOLD;
+  const isImage = rest.startsWith('![');
+  if (!isImage && rest[0] !== '[') return null;
+  const label = /^!?\[((?:\\.|[^\]\\])*)\]/.exec(rest);
+  if (!label) return rest.length < HELD_BACK_LIMIT / 4 ? HOLD : { settled: 1 };
+  const target = rest.slice(label[0].length);
+  if (target === '') return HOLD;
+  if (target[0] !== '(') return { settled: label[0].length };
+  const address = /^\((?:[^()]|\([^()]*\))*\)/.exec(target)?.[0];
+  if (address) return { settled: label[0].length + address.length };
+  return { instead: isImage ? '' : label[1] };
+}
+
+function readTag(rest: string): Step | null {
+  const isOpen = /^(?:&#?\w{0,10}|<(?:[a-zA-Z/!@#][^>]*)?)$/.test(rest);
+  return isOpen && rest.length < HELD_BACK_LIMIT ? HOLD : null;
+}
+
+function readEmphasis(rest: string, previous: string, open: string[]): Step | null {
+  const mark = /^(?:\*{1,3}|_{1,3}|~~?)/.exec(rest)?.[0];
+  if (!mark) return null;
+  const next = rest[mark.length] ?? '';
+  if (open.at(-1) === mark && /\S/.test(previous)) open.pop();
+  else if (next === '') return HOLD;
+  else if (mark !== '~' && /\S/.test(next) && (mark === '**' || !/[a-zA-Z0-9]/.test(previous)))
+    open.push(mark);
+  return { settled: mark.length };
+}
