@@ -3,7 +3,8 @@ import type { AnswerEvent } from './answers/pieces.ts';
 import type { Json } from './base/http.ts';
 import { CHAT, startService } from './testService.ts';
 
-const service = await startService();
+// At this pace a slow answer lasts long enough to be stopped.
+const service = await startService({ pace: 1 });
 const token = await service.signIn('student');
 const student = service.as(token);
 const socket = await service.connect(token);

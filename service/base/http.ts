@@ -10,8 +10,9 @@ export interface Visit {
 
 export type Json = Record<string, unknown>;
 
+/** Who names no language is answered in Chinese. */
 export const speaksChinese = (c: Context) =>
-  (c.req.header('accept-language') ?? 'zh').trim().toLowerCase().startsWith('zh');
+  /^\s*(zh|\*|$)/i.test(c.req.header('accept-language') ?? '');
 
 /** Ends the request; the caller is shown the text in the language that it asks for. */
 export function refuse(
