@@ -1,0 +1,34 @@
+import {
+  convertHeicToJpeg,
+  downscaleDataUrl,
+  fixImageDataUrlType,
+  imageMimeType,
+  readFileDataUrl,
+} from '#base/files.ts';
+import type { SizeLimits } from '#components/common/pictures/imageSizeLimits.ts';
+
+const HEIC = /^image\/hei[cf]$/;
+
+/** A picked picture as every browser can show it, scaled down to the limits. */
+export async function readPicture(picked: File, limits: SizeLimits = {}): Promise<string> {
+  const isHeic = HEIC.test(imageMimeType(picked));
+  const bytes = isHeic ? await convertHeicToJpeg(picked) : picked;
+  const dataUrl = await readFileDataUrl(bytes);
+  if (!dataUrl) throw new Error('Failed to read image file.');
+  const { width, height } = limits;
+  const readable = fixImageDataUrlType(dataUrl, picked);
+  return width || height ? downscaleDataUrl(readable, width, height) : readable;
+}
+
+const ENDINGS: Record<string, string> = { 'image/png': '.png', 'image/webp': '.webp' };
+
+/** The prepared bytes as a file under the picked name, whose ending follows the new type. */
+export function pictureFile(bytes: Blob, picked: File): File {
+  const type = bytes.type || (HEIC.test(picked.type) ? 'image/jpeg' : picked.type);
+  const ending = ENDINGS[type] ?? '.jpg';
+  const name =
+    type && !HEIC.test(type)
+      ? picked.name.replace(/\.(heic|heif|jpe?g|png|webp)$/i, ending)
+      : picked.name;
+  return new File([bytes], name, { type });
+}
