@@ -221,6 +221,11 @@ export class ChatSession extends LiveChat {
     this.saveSoon();
   }
 
+  /** Saves the conversation as it stands. */
+  updateChat() {
+    this.saveSoon();
+  }
+
   /** A question goes with its answers, an answer alone. What followed stays, below what remains. */
   deleteMessage(id: string) {
     this.history = removeMessage(this.history, id);

@@ -53,6 +53,8 @@ export async function askModels(session: LiveChat, questionId: string, options: 
     if (!session.id) await session.saves.save(() => session.write(question));
     await session.saves.save();
   } catch (failure) {
+    // The answers say it.
+    session.saves.told = true;
     const waiting = asked.filter(({ run }) => !run.end);
     for (const [place, { run }] of waiting.entries())
       session.delivery.fail(run.answerId, failure, { quiet: place > 0 });

@@ -1,0 +1,157 @@
+import { get } from 'svelte/store';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { goto } from '$app/navigation';
+import type { SessionUser } from '#api/session.ts';
+import {
+  chatId,
+  chatSelectedModels,
+  chatTitle,
+  config,
+  models,
+  selectedFolder,
+  settings,
+  socket,
+  temporaryChatEnabled,
+  user,
+} from '#app/stores.ts';
+import { ChatPage } from '#chat/chatPage.svelte.ts';
+import { FakeClock, settle } from '#chat/fixtures/fakeClock.ts';
+import {
+  eventOf,
+  FakeService,
+  FakeSocket,
+  held,
+  model,
+  world,
+} from '#chat/fixtures/fakeService.ts';
+
+function fixture() {
+  return import('#chat/fixtures/fakeService.ts');
+}
+vi.mock('$app/navigation', () => ({ goto: vi.fn(async () => {}) }));
+vi.mock('#api/conversations.ts', async () => (await fixture()).fakeModule('conversations'));
+vi.mock('#api/jobs.ts', async () => (await fixture()).fakeModule('jobs'));
+vi.mock('#api/inference.ts', async () => (await fixture()).fakeModule('inference'));
+vi.mock('#components/common/toast.ts', () => ({
+  toast: { success: vi.fn(), error: vi.fn(), warning: vi.fn(), info: vi.fn() },
+}));
+
+let service: FakeService;
+let live: FakeSocket;
+let page: ChatPage;
+let end = () => {};
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  vi.stubGlobal('document', new EventTarget());
+  vi.stubGlobal('window', new EventTarget());
+  service = world.service = new FakeService();
+  socket.set((live = new FakeSocket()) as never);
+  models.set([model('a'), model('b'), model('secret', { meta: { hidden: true } })]);
+  settings.set({ models: ['b'] });
+  config.set({});
+  selectedFolder.set(null);
+  user.set({ id: 'u1', name: 'Lin', role: 'user', access: {} } as SessionUser);
+  temporaryChatEnabled.set(false);
+  page = new ChatPage({ clock: new FakeClock() });
+  end = page.start();
+});
+afterEach(() => end());
+
+function store(id: string, content: string, model = 'a') {
+  const message = { id: `${id}-1`, parentId: null, childrenIds: [], role: 'user', content };
+  service.chats.set(id, {
+    title: `Title of ${id}`,
+    models: [model],
+    history: { messages: { [message.id]: message }, currentId: message.id },
+  } as never);
+}
+
+test('of two chats opened quickly the last one stays, whatever answers first', async () => {
+  store('slow', 'Slow');
+  store('quick', 'Quick', 'b');
+  const answer = held();
+  service.onRead = (id) => id === 'slow' && answer.promise;
+
+  void page.open('slow');
+  await page.open('quick');
+  answer.release();
+  await settle();
+  expect(page.session.branch.map(({ content }) => content)).toEqual(['Quick']);
+  expect([get(chatId), get(chatTitle), get(chatSelectedModels)]).toEqual([
+    'quick',
+    'Title of quick',
+    ['b'],
+  ]);
+
+  page.session.updateChat();
+  await settle();
+  expect(service.writes.map(({ chatId }) => chatId)).toEqual(['quick']);
+  expect(service.chats.get('slow')!.history.messages['slow-1'].content).toBe('Slow');
+});
+
+test('a new chat during an answer is free, and the old one is found again as it went on', async () => {
+  page.startNew();
+  page.session.submitPrompt('First');
+  await settle();
+  const first = page.session;
+  const [, answer] = first.branch;
+  expect(goto).toHaveBeenCalledWith(`/dialogue/${first.id}`, { replace: true, shallow: true });
+
+  page.startNew();
+  expect(page.session.running).toBe(false);
+  live.receive(
+    'tarnis:conversation',
+    eventOf(first.id, answer.id, 'message', { content: 'Growing' }),
+  );
+  expect(page.session.branch).toEqual([]);
+  expect(get(chatId)).toBe('');
+  expect(page.session.submitPrompt('Second')).toBe(true);
+  await settle();
+  expect(service.chats.size).toBe(2);
+
+  await page.open(first.id);
+  expect(page.session.branch.at(-1)).toMatchObject({ id: answer.id, content: 'Growing' });
+  expect(page.session.running).toBe(true);
+});
+
+test('a question from the address waits for the models and is sent once', async () => {
+  const catalogue = get(models);
+  models.set([]);
+  page.startNew(new URLSearchParams({ q: 'What is {{USER_NAME}}?', model: 'b' }));
+  expect(page.session.composer.prompt).toBe('What is {{USER_NAME}}?');
+  models.set(catalogue);
+  models.set(catalogue);
+  await settle();
+  expect(service.asked.map(({ model }) => model)).toEqual(['b']);
+  expect(page.session.branch[0].content).toBe('What is {{USER_NAME}}?');
+
+  page.startNew(new URLSearchParams({ q: 'Only written', submit: 'false' }));
+  await settle();
+  expect(page.session.composer.prompt).toBe('Only written');
+  expect(service.asked).toHaveLength(1);
+});
+
+test('the person may add a second model; one that is gone makes room for one that is there', () => {
+  page.startNew();
+  chatSelectedModels.set(['b', '']);
+  expect(page.session.selectedModels).toEqual(['b', '']);
+  models.set([model('a')]);
+  expect(get(chatSelectedModels)).toEqual(['a']);
+});
+
+test('the school decides before the habit whether a new chat is temporary', () => {
+  const modeFor = (conversation: object, habit: boolean, before: boolean | null) => {
+    user.set({ id: 'u1', name: 'Lin', role: 'user', access: { conversation } } as SessionUser);
+    settings.set({ temporaryChatByDefault: habit });
+    temporaryChatEnabled.set(before);
+    page.startNew();
+    return get(temporaryChatEnabled);
+  };
+  expect(modeFor({ force_private_sessions: true, private_sessions: false }, false, false)).toBe(
+    true,
+  );
+  expect(modeFor({ private_sessions: false }, true, true)).toBe(false);
+  expect(modeFor({}, true, false)).toBe(true);
+  expect(modeFor({}, true, null)).toBe(false);
+});
