@@ -7,9 +7,9 @@ import { Hono } from 'hono';
 import { HTTPException } from 'hono/http-exception';
 import { Answers } from './answers/answers.ts';
 import { assistants } from './areas/assistants.ts';
-import { control } from './areas/control.ts';
 import { cloud } from './areas/cloud.ts';
 import { collections } from './areas/collections.ts';
+import { control } from './areas/control.ts';
 import { conversations } from './areas/conversations.ts';
 import { education } from './areas/education.ts';
 import { identity } from './areas/identity.ts';
@@ -45,7 +45,7 @@ export async function createService(given: Partial<Options> = {}) {
     announce: () => {},
     ...given,
   };
-  if (options.data) mkdirSync(options.data, { recursive: true });
+  if (options.data) mkdirSync(options.data, { recursive: true, mode: 0o700 });
 
   const store = new Store(options.data && join(options.data, 'tarnis.db'));
   const records = openCollections(store);

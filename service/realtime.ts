@@ -4,6 +4,8 @@ import { isRecord, textOf } from './base/http.ts';
 import { sessionOf } from './base/sessions.ts';
 import type { Platform } from './platform.ts';
 
+const ANSWER_TIME = 120_000;
+
 /** The live connection: who is here, and the events that go to them. */
 export class Realtime {
   readonly server: Server;
@@ -20,15 +22,10 @@ export class Realtime {
     this.server.to(roomOf(personId)).emit(event, payload);
   }
 
-  /** Puts a question to one page and waits for its answer, or null when it is gone. */
+  /** Puts a question to one page and waits for its answer. Gives nothing when nobody answers. */
   async ask(socketId: string, event: string, payload: unknown): Promise<unknown> {
-    const socket = this.server.sockets.sockets.get(socketId);
-    return socket
-      ? socket
-          .timeout(120_000)
-          .emitWithAck(event, payload)
-          .catch(() => null)
-      : null;
+    const socket = this.server.sockets.sockets.get(socketId)?.timeout(ANSWER_TIME);
+    return socket?.emitWithAck(event, payload).catch(() => null);
   }
 
   /** Whether this socket is there and belongs to this person. */
@@ -48,29 +45,48 @@ export class Realtime {
         .filter((socket) => Date.now() - (socket.data.usedAt ?? 0) < 3000)
         .map((socket) => socket.data.model),
     );
-    return { user_count: people.size, user_ids: [...people], model_ids: [...models] };
+    return { user_count: people.size, model_ids: [...models] };
   }
 
+  /** Cuts connections as a bad network does: the pages connect again by themselves. */
   drop(personId?: string) {
-    (personId ? this.server.in(roomOf(personId)) : this.server).disconnectSockets(true);
+    for (const socket of this.server.sockets.sockets.values()) {
+      if (!personId || socket.data.person === personId) socket.conn.close();
+    }
+  }
+
+  /** Ends the connections of a session for good. */
+  signOut(sessionId: string) {
+    this.server.in(sessionId).disconnectSockets(true);
+  }
+
+  /** Lets the connections of a session go on with another, as when two accounts become one. */
+  handOver(sessionId: string, token: string) {
+    for (const id of this.server.sockets.adapter.rooms.get(sessionId) ?? []) {
+      this.#announce(this.server.sockets.sockets.get(id)!, { session_ticket: token });
+    }
   }
 
   #welcome(socket: Socket) {
-    const announce = (auth: unknown) => {
-      const token = isRecord(auth) ? textOf(auth.session_ticket) : '';
-      const found = token ? sessionOf(this.#platform, token) : null;
-      if (socket.data.person) socket.leave(roomOf(socket.data.person));
-      socket.data.person = found?.person.id;
-      if (found) socket.join(roomOf(found.person.id));
-    };
-
-    announce(socket.handshake.auth);
-    socket.on('tarnis:session', (payload) => announce(isRecord(payload) ? payload.auth : null));
+    this.#announce(socket, socket.handshake.auth);
+    socket.on('tarnis:session', (payload) =>
+      this.#announce(socket, isRecord(payload) ? payload.auth : null),
+    );
     socket.on('tarnis:usage', (payload) => {
       if (!isRecord(payload)) return;
       socket.data.model = textOf(payload.model);
       socket.data.usedAt = Date.now();
     });
+  }
+
+  /** Notes whose connection this is. */
+  #announce(socket: Socket, auth: unknown) {
+    const token = isRecord(auth) ? textOf(auth.session_ticket) : '';
+    const found = token ? sessionOf(this.#platform, token) : null;
+    for (const room of socket.data.rooms ?? []) socket.leave(room);
+    socket.data.person = found?.person.id;
+    socket.data.rooms = found ? [roomOf(found.person.id), found.session.id] : [];
+    socket.join(socket.data.rooms);
   }
 }
 

@@ -59,6 +59,7 @@ export async function startService(options: Partial<Options> = {}) {
     const socket = io(address, {
       path: '/tarnis/realtime',
       transports: ['websocket'],
+      reconnectionDelay: 10,
       auth: { session_ticket: token },
     });
     await new Promise<void>((resolve) => socket.on('connect', resolve));

@@ -1,8 +1,8 @@
 import { isRecord, type Json, textOf } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
+import { answersAtHome } from './catalogue.ts';
 import { subjectOf } from './demo/reply.ts';
 import { languageOf, topicIn, topics } from './demo/topics.ts';
-import { answersAtHome } from './catalogue.ts';
 import { answerOf } from './models.ts';
 import type { Message, Question } from './question.ts';
 
@@ -56,9 +56,8 @@ export async function askBriefly(platform: Platform, asked: Question, text: stri
     for await (const piece of answerOf(platform, question, AbortSignal.timeout(30_000))) {
       if (typeof piece === 'string') answer += piece;
     }
-    const json: unknown = JSON.parse(
-      answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1),
-    );
+    const said = answer.replace(/<details[\s\S]*?<\/details>/g, '');
+    const json: unknown = JSON.parse(said.slice(said.indexOf('{'), said.lastIndexOf('}') + 1));
     return isRecord(json) ? json : {};
   } catch {
     // The answer itself is there; its trimmings are not worth an error.

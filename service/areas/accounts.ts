@@ -194,8 +194,10 @@ export function requireCode(
   purpose: string,
   code: unknown,
 ) {
-  if (platform.codes.isRight(target, purpose, code)) return;
-  refuse(c, 400, '验证码不正确或已过期。', 'The verification code is wrong or has expired.');
+  if (!platform.codes.isRight(target, purpose, code)) {
+    refuse(c, 400, '验证码不正确或已过期。', 'The verification code is wrong or has expired.');
+  }
+  platform.codes.spend(target, purpose);
 }
 
 export function requireCaptcha(c: Context, platform: Platform, form: Json) {

@@ -1,6 +1,7 @@
 import { type Context, Hono } from 'hono';
 import { bodyOf, notFound, textOf, type Visit } from '../base/http.ts';
 import { fingerprint } from '../base/passwords.ts';
+import { closeSession } from '../base/sessions.ts';
 import type { Platform } from '../platform.ts';
 import { seed } from '../seeds/seed.ts';
 import { personByEmail, personByPhone, welcome } from './accounts.ts';
@@ -43,7 +44,7 @@ export function control(platform: Platform) {
         : sessions.all({ owner: named(c, person).id });
       for (const { id } of list) {
         if (typeof expires_at === 'number') sessions.change(id, { expires_at });
-        else sessions.delete(id);
+        else closeSession(platform, id);
       }
       return c.json({ sessions: list.length });
     })

@@ -9,16 +9,23 @@ export function isLastAdministrator(platform: Platform, { id }: Person) {
   return administrators.length === 1 && administrators[0].id === id;
 }
 
-/** Removes a person with everything that was theirs alone. */
+/** Gives everything that one person wrote and built to another. */
+export function inherit(platform: Platform, from: string, to: string) {
+  const { chats, sharedChats, folders, resources, models, notices } = platform;
+  for (const owned of [chats, sharedChats, folders, resources, models, notices]) {
+    for (const { id } of owned.all({ owner: from })) owned.change(id, { owner: to });
+  }
+}
+
+/** Removes a person with everything that was theirs alone; what they built for all stays. */
 export function removePerson(platform: Platform, id: string) {
-  const { chats, folders, resources, contents, people } = platform;
+  const { chats, folders, resources, notices, contents, people } = platform;
   platform.store.together(() => {
     endOtherSessions(platform, id);
     for (const chat of chats.all({ owner: id })) removeChat(platform, chat);
-    for (const folder of folders.all({ owner: id })) folders.delete(folder.id);
-    for (const resource of resources.all({ owner: id })) {
-      resources.delete(resource.id);
-      contents.delete(resource.id);
+    for (const resource of resources.all({ owner: id })) contents.delete(resource.id);
+    for (const owned of [folders, resources, notices]) {
+      for (const record of owned.all({ owner: id })) owned.delete(record.id);
     }
     contents.delete(`picture:${id}`);
     people.delete(id);

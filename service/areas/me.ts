@@ -1,7 +1,7 @@
 import { Hono } from 'hono';
 import { active, bodyOf, type Json, refuse, textOf, type Visit } from '../base/http.ts';
 import { isPassword } from '../base/passwords.ts';
-import { endSession } from '../base/sessions.ts';
+import { closeSession, endSession, isOpen } from '../base/sessions.ts';
 import type { Platform } from '../platform.ts';
 import type { Person, Session } from '../records.ts';
 import { maskPhone, requireCaptcha, requireEmail, requirePhone } from './accounts.ts';
@@ -37,12 +37,13 @@ export function me(platform: Platform) {
       const current = c.var.session?.id;
       const list = sessions
         .all({ owner: c.var.person.id })
+        .filter(isOpen)
         .toSorted((one, other) => other.last_active_at - one.last_active_at);
       return c.json(list.map((session) => deviceOf(session, current)));
     })
     .delete('/devices/:id', (c) => {
       const session = sessions.get(c.req.param('id'));
-      const revoked = session?.owner === c.var.person.id && sessions.delete(session.id);
+      const revoked = session?.owner === c.var.person.id && closeSession(platform, session.id);
       return c.json({ revoked });
     })
 

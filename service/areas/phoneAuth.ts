@@ -21,6 +21,7 @@ import {
   welcome,
 } from './accounts.ts';
 import { resetPassword } from './identity.ts';
+import { inherit } from './leaving.ts';
 
 /** Signing in by phone, and changing what one signs in with. */
 export function phoneAuth(platform: Platform) {
@@ -120,23 +121,24 @@ export function bindPhone(c: Context<Visit>, platform: Platform, given: unknown,
   const { codes, people } = platform;
   const { person } = c.var;
   const phone = requirePhone(c, given);
-  if (person.phone) {
-    const knowsOld =
-      codes.isRight(person.phone, 'current', form.current_code) ||
-      (cleanPhone(form.current_phone) === person.phone &&
-        codes.isRight(person.phone, 'bind', form.current_code)) ||
-      (!!person.email && codes.isRight(person.email, 'phone', form.email_code));
-    if (!knowsOld) {
-      refuse(
-        c,
-        400,
-        '请输入当前手机号或邮箱收到的验证码。',
-        'Verify your current phone number first.',
-      );
-    }
+  const typedOld = cleanPhone(form.current_phone) === person.phone;
+  const proofs = [
+    { target: person.phone, purpose: 'current', code: form.current_code },
+    { target: typedOld ? person.phone : '', purpose: 'bind', code: form.current_code },
+    { target: person.email, purpose: 'phone', code: form.email_code },
+  ].filter(({ target, code }) => target && code);
+  const proof = proofs.find(({ target, purpose, code }) => codes.isRight(target, purpose, code));
+  if (person.phone && !proof) {
+    refuse(
+      c,
+      400,
+      '请输入当前手机号或邮箱收到的验证码。',
+      'Verify your current phone number first.',
+    );
   }
   requireCode(c, platform, phone, 'bind', form.code);
   requireFreeLogin(c, platform, { phone });
+  if (proof) codes.spend(proof.target, proof.purpose);
   return phoneBindingOf(people.change(person.id, { phone }));
 }
 
@@ -145,7 +147,7 @@ export function bindPhone(c: Context<Visit>, platform: Platform, given: unknown,
  * number and everything the person wrote move there, and the session goes on as that account.
  */
 export function bindEmail(c: Context<Visit>, platform: Platform, given: unknown, code: unknown) {
-  const { people, store } = platform;
+  const { people } = platform;
   const { person, session, token } = c.var;
   const email = requireEmail(c, given);
   requireCode(c, platform, email, 'bind', code);
@@ -160,7 +162,7 @@ export function bindEmail(c: Context<Visit>, platform: Platform, given: unknown,
     const changed = people.change(person.id, { email });
     return sessionAnswer(changed, ticket, { merged_account: false, email });
   }
-  if (other.phone || person.email) {
+  if (other.phone || person.email || !other.login_enabled) {
     refuse(
       c,
       409,
@@ -168,15 +170,15 @@ export function bindEmail(c: Context<Visit>, platform: Platform, given: unknown,
       'This email belongs to another account.',
     );
   }
-  const merged = store.together(() => {
-    for (const owned of [platform.chats, platform.folders, platform.resources]) {
-      for (const { id } of owned.all({ owner: person.id })) owned.change(id, { owner: other.id });
-    }
+  const merged = platform.store.together(() => {
+    inherit(platform, person.id, other.id);
     people.delete(person.id);
     return people.change(other.id, { phone: person.phone });
   });
+  const ticket = startSession(c, platform, merged);
+  if (session) platform.realtime.handOver(session.id, ticket.session_ticket);
   endOtherSessions(platform, person.id);
-  return sessionAnswer(merged, startSession(c, platform, merged), {
+  return sessionAnswer(merged, ticket, {
     merged_account: true,
     email,
     phone_masked: maskPhone(merged.phone),

@@ -8,9 +8,10 @@ interface Code {
 }
 
 const LIFETIME = 10 * 60_000;
+const ATTEMPTS = 5;
 const COOLDOWN_SECONDS = 60;
 
-/** Message codes and image codes: short-lived, used up by a right answer or by five wrong ones. */
+/** Message codes and picture codes: they live for ten minutes and bear few guesses. */
 export class Codes {
   #codes = new Map<string, Code>();
   #announce: (line: string) => void;
@@ -38,7 +39,12 @@ export class Codes {
   }
 
   isRight(target: string, purpose: string, code: unknown) {
-    return this.#use(key(target, purpose), code);
+    return this.#matches(key(target, purpose), code);
+  }
+
+  /** A code that has served its purpose serves no other. */
+  spend(target: string, purpose: string) {
+    this.#codes.delete(key(target, purpose));
   }
 
   challenge(answer: string) {
@@ -48,7 +54,9 @@ export class Codes {
   }
 
   solves(token: unknown, answer: unknown) {
-    return typeof token === 'string' && this.#use(token, answer, true);
+    const right = typeof token === 'string' && this.#matches(token, answer);
+    this.#codes.delete(String(token));
+    return right;
   }
 
   /** What was sent last, newest first, for tests that play the person with the phone. */
@@ -74,13 +82,12 @@ export class Codes {
     this.#codes.set(key, { code, sent, expires: sent + LIFETIME, attempts: 0 });
   }
 
-  #use(key: string, given: unknown, once = false) {
+  #matches(key: string, given: unknown) {
     const code = this.#codes.get(key);
     if (!code || code.expires < Date.now()) return false;
-    const right = String(given).trim().toUpperCase() === code.code;
     code.attempts += 1;
-    if (right || once || code.attempts >= 5) this.#codes.delete(key);
-    return right;
+    if (code.attempts > ATTEMPTS) this.#codes.delete(key);
+    return code.attempts <= ATTEMPTS && String(given).trim().toUpperCase() === code.code;
   }
 }
 

@@ -33,21 +33,29 @@ export function startSession(c: Context, platform: Platform, person: Person) {
 }
 
 export function endSession(c: Context<Visit>, platform: Platform) {
-  if (c.var.session) platform.sessions.delete(c.var.session.id);
+  if (c.var.session) closeSession(platform, c.var.session.id);
   deleteCookie(c, COOKIE, { path: '/' });
+}
+
+/** Ends a session wherever it is open, live connections included. */
+export function closeSession({ sessions, realtime }: Platform, id: string) {
+  realtime.signOut(id);
+  return sessions.delete(id);
 }
 
 /** Ends every session of a person but the one given, as after a change of password. */
 export function endOtherSessions(platform: Platform, personId: string, keep?: string) {
   for (const { id } of platform.sessions.all({ owner: personId })) {
-    if (id !== keep) platform.sessions.delete(id);
+    if (id !== keep) closeSession(platform, id);
   }
 }
+
+export const isOpen = ({ expires_at }: Session) => expires_at === null || expires_at > now();
 
 /** The session and person behind a token, while both are valid. */
 export function sessionOf(platform: Platform, token: string) {
   const session = platform.sessions.get(fingerprint(token));
-  if (!session || (session.expires_at !== null && session.expires_at <= now())) return null;
+  if (!session || !isOpen(session)) return null;
   const person = platform.people.get(session.owner);
   return person?.login_enabled ? { session, person } : null;
 }

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { startService } from './testService.ts';
+
+const service = await startService();
+const control = (path: string, body: object) =>
+  service.as('').read('POST', `/tarnis/control/${path}`, body);
+
+test('events reach their person, over a connection that comes back until the session ends', async () => {
+  const [token, other] = [await service.signIn('student'), await service.signIn('teacher')];
+  const [socket, stranger] = [await service.connect(token), await service.connect(other)];
+  const received: unknown[] = [];
+  stranger.on('tarnis:conversation', (event) => received.push(event));
+  const send = () => control('event', { person: 'student', payload: { chat_id: 'c' } });
+  const arrives = () => new Promise((resolve) => socket.once('tarnis:conversation', resolve));
+
+  await Promise.all([arrives(), send()]);
+
+  const back = new Promise<void>((resolve) => socket.once('connect', resolve));
+  await control('drop-sockets', { person: 'student' });
+  await back;
+  await Promise.all([arrives(), send()]);
+
+  const gone = new Promise((resolve) => socket.once('disconnect', resolve));
+  await service.as(token).read('DELETE', '/identity/session');
+  expect(await gone).toBe('io server disconnect');
+  expect(received).toEqual([]);
+});
