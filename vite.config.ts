@@ -6,7 +6,7 @@ import { defineConfig } from 'vitest/config';
 import { findBrowser } from './tools/browser.ts';
 import { emojis } from './tools/emojis.ts';
 import { gallery } from './tools/gallery.ts';
-import { startup } from './tools/startup.ts';
+import { lazyInBrowserOnly, startup } from './tools/startup.ts';
 import { texts } from './tools/texts.ts';
 
 const servicePort = Number(process.env.TARNIS_SERVICE_PORT ?? 4180);
@@ -17,6 +17,7 @@ export default defineConfig({
     emojis(),
     gallery(),
     startup(),
+    lazyInBrowserOnly(),
     tailwindcss(),
     sveltekit({
       appDir: '_tarnis',

@@ -49,3 +49,20 @@ export function startup(): Plugin {
     },
   };
 }
+
+/**
+ * Only the first view of the sign-in page is rendered ahead, and that loads nothing lazily. Left in
+ * that build, lazily loaded parts would have their stylesheets linked from every start-up page.
+ */
+export function lazyInBrowserOnly(): Plugin {
+  const sources = resolve(import.meta.dirname, '../src/');
+  return {
+    name: 'tarnis-lazy-in-browser-only',
+    apply: 'build',
+    enforce: 'pre',
+    resolveId(_id, importer, { kind }) {
+      const isLazy = kind === 'dynamic-import' && importer?.startsWith(sources);
+      if (isLazy && this.environment.name === 'ssr') return { id: 'node:module', external: true };
+    },
+  };
+}
