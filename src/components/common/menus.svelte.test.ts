@@ -1,0 +1,78 @@
+import { createRawSnippet } from 'svelte';
+import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-svelte';
+import Dropdown from '#components/common/Dropdown.svelte';
+import EmojiPicker from '#components/common/EmojiPicker.svelte';
+import { loadEmojis } from '#components/common/emojis.ts';
+import Pagination from '#components/common/Pagination.svelte';
+
+vi.mock('#components/common/emojis.ts', { spy: true });
+
+const html = (markup: string) => createRawSnippet(() => ({ render: () => markup }));
+const focusedLabel = () => document.activeElement?.getAttribute('aria-label');
+
+test('a menu reports each opening and closing once, and only Escape leads back to its trigger', async () => {
+  const onChange = vi.fn();
+  const screen = await render(Dropdown, {
+    onChange,
+    triggerAriaLabel: 'More',
+    children: html('<i>…</i>'),
+    content: html('<input aria-label="Find">'),
+  });
+  const trigger = screen.getByRole('button', { name: 'More' });
+
+  await trigger.click();
+  await screen.getByLabelText('Find').fill('');
+  await userEvent.keyboard('abc');
+  await expect.element(screen.getByLabelText('Find')).toHaveValue('abc');
+  await userEvent.click(document.body, { position: { x: 600, y: 500 } });
+  await expect.element(screen.getByRole('menu')).not.toBeInTheDocument();
+  expect(focusedLabel()).not.toBe('More');
+
+  await trigger.click();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(screen.getByRole('menu')).not.toBeInTheDocument();
+  await expect.poll(focusedLabel).toBe('More');
+  expect(onChange.mock.calls.flat()).toEqual([true, false, true, false]);
+});
+
+test('an emoji is found, chosen by its first short code, and asked for again after a failure', async () => {
+  const [onSubmit, onClose] = [vi.fn(), vi.fn()];
+  vi.mocked(loadEmojis).mockRejectedValueOnce(new Error('offline'));
+  const screen = await render(EmojiPicker, { onSubmit, onClose, children: html('<i>☺</i>') });
+  const trigger = screen.getByRole('button', { name: 'Emoji', exact: true });
+
+  await trigger.click();
+  await expect.element(screen.getByText(/Unable to load/)).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  expect(onClose).toHaveBeenCalledOnce();
+
+  await trigger.click();
+  await screen.getByPlaceholder('Search all emojis').fill('thumbsup');
+  await screen.getByRole('button', { name: 'Insert +1 emoji' }).click();
+  expect(onSubmit).toHaveBeenCalledWith('+1');
+  expect(onClose).toHaveBeenCalledOnce();
+
+  await trigger.click();
+  await expect.element(screen.getByPlaceholder('Search all emojis')).toHaveValue('thumbsup');
+  await userEvent.keyboard('{Escape}');
+});
+
+test('pages are walked by pressing and by arrow keys', async () => {
+  const screen = await render(Pagination, { page: 1, count: 0, total: 210, perPage: 30 });
+  const current = () =>
+    expect.poll(() => screen.container.querySelector('[aria-current]')?.textContent);
+  await expect.element(screen.getByRole('button', { name: 'Previous' })).toBeDisabled();
+
+  await screen.getByRole('button', { name: 'Page 7' }).click();
+  await expect.element(screen.getByRole('button', { name: 'Next' })).toBeDisabled();
+  await userEvent.keyboard('{ArrowLeft}{Enter}');
+  await current().toBe('6');
+  await userEvent.keyboard('{Home}{Enter}');
+  await current().toBe('5');
+
+  await screen.rerender({ page: 1, total: 0 });
+  await current().toBe('1');
+  await expect.element(screen.getByRole('button', { name: 'Next' })).toBeDisabled();
+});
