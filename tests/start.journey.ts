@@ -1,0 +1,32 @@
+import { expect, test } from '@playwright/test';
+
+test('the scene paints in the chosen theme before styles and modules arrive', async ({ page }) => {
+  await page.addInitScript(() => localStorage.setItem('tn.theme', 'dark'));
+  await page.route('**/_tarnis/**', () => {});
+  await page.goto('/exam', { waitUntil: 'commit' });
+
+  await expect(page.locator('.tn-preboot')).toBeVisible();
+  await expect(page.locator('html')).toHaveClass('tn-desktop-mode dark');
+  const painted = () => performance.getEntriesByName('first-contentful-paint').length;
+  await expect.poll(() => page.evaluate(painted)).toBe(1);
+});
+
+test('a service that is down is told about, and found again', async ({ page }) => {
+  await page.route('**/bootstrap', (route) => route.abort());
+  await page.goto('/terms');
+  await expect(page).toHaveURL('/unavailable');
+  await expect(page.getByRole('heading', { name: '整张地图还没展开' })).toBeVisible();
+
+  await page.unroute('**/bootstrap');
+  await page.getByRole('button', { name: '再试一次' }).click();
+  await expect(page).not.toHaveURL('/unavailable');
+  await expect(page.locator('.tn-preboot')).toBeHidden();
+});
+
+test('an unknown address stays on the map, without the frame', async ({ page }) => {
+  const person = 'student@tarnis.local';
+  await page.request.post('/tarnis/control/sign-in', { data: { person } });
+  await page.goto('/no/such/page');
+  await expect(page.getByRole('heading', { name: '这里还没有被画进地图' })).toBeVisible();
+  await expect(page.locator('.tn-app-shell')).toHaveCount(0);
+});
