@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout as pause } from 'node:timers/promises';
-import { isRecord, type Json } from '../base/http.ts';
+import { isRecord, type Json, textOf } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import { afterthoughtsOf } from './afterthoughts.ts';
 import { answerOf } from './models.ts';
@@ -35,7 +35,8 @@ export class Answers {
 
   start(question: Question): string {
     const taskId = randomUUID();
-    const running = { taskId, question, message: { content: '' }, stop: new AbortController() };
+    const message = { content: this.#textToGoOn(question) };
+    const running = { taskId, question, message, stop: new AbortController() };
     this.#running.set(taskId, running);
     void this.#run(running);
     return taskId;
@@ -123,6 +124,16 @@ export class Answers {
     }
   }
 
+  /** Whoever lets an answer go on sends it as the last message. The chat has its full text. */
+  #textToGoOn({ chatId, messageId, messages }: Question): string {
+    const last = messages.at(-1);
+    if (last?.role !== 'assistant') return '';
+    return (
+      textOf(storedMessage(this.#platform.chatContents.get(chatId)?.chat, messageId)?.content) ||
+      last.content
+    );
+  }
+
   #titleOf = ({ chatId }: Question) => this.#platform.chats.get(chatId)?.title ?? '';
 
   #deliver({ question, message }: Running, piece: AnswerPiece) {
@@ -139,12 +150,17 @@ export class Answers {
     const { chats, chatContents } = this.#platform;
     if (chats.get(question.chatId)?.owner !== question.person.id) return;
     const chat = chatContents.get(question.chatId)?.chat;
-    const messages = isRecord(chat?.history) ? chat.history.messages : null;
-    const stored = isRecord(messages) ? messages[question.messageId] : null;
-    if (!chat || !isRecord(stored)) return;
+    const stored = storedMessage(chat, question.messageId);
+    if (!chat || !stored) return;
     Object.assign(stored, message);
     chatContents.put({ id: question.chatId, chat });
   }
+}
+
+function storedMessage(chat: Json | undefined, id: string): Json | null {
+  const messages = isRecord(chat?.history) ? chat.history.messages : null;
+  const stored = isRecord(messages) ? messages[id] : null;
+  return isRecord(stored) ? stored : null;
 }
 
 const failure = (error: unknown): AnswerEvent => ({

@@ -32,7 +32,7 @@ export async function* demoAnswer(
 
   const reply = replyTo(question);
   const whole = manners.long.test(text) ? manyTimes(reply) : reply;
-  const pieces = whole.match(PIECE) ?? [];
+  const pieces = withoutBeginning(whole, question).match(PIECE) ?? [];
   for (const [index, piece] of pieces.entries()) {
     const halfway = index > pieces.length / 2;
     if (halfway && manners.breaksOff.test(text)) throw new BrokenOff();
@@ -72,6 +72,13 @@ function aboutAttachments({ messages }: Question, readings: Reading[], language:
     .filter(Boolean)
     .map((part) => `${part}\n\n`)
     .join('');
+}
+
+/** An answer that is to go on begins where it stopped. */
+function withoutBeginning(whole: string, { messages }: Question) {
+  const last = messages.at(-1);
+  const isBegun = last?.role === 'assistant' && whole.startsWith(last.content);
+  return isBegun ? whole.slice(last.content.length) : whole;
 }
 
 const manyTimes = (reply: string) =>
