@@ -1,0 +1,73 @@
+import { createRawSnippet } from 'svelte';
+import { get } from 'svelte/store';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { render } from 'vitest-browser-svelte';
+import { goto } from '$app/navigation';
+import type { SessionUser } from '#api/session.ts';
+import AppGroupLayout from '#app/layouts/AppGroupLayout.svelte';
+import { showSearch, temporaryChatEnabled, user } from '#app/stores.ts';
+
+const page = vi.hoisted(() => ({ url: new URL('https://tarnis.test/') }));
+vi.mock('$app/state', () => ({ page }));
+vi.mock('$app/navigation', () => ({ goto: vi.fn() }));
+
+const asked: string[] = [];
+
+async function enter(path: string, person: object | null) {
+  page.url = new URL(path, 'https://tarnis.test');
+  user.set(person as SessionUser);
+  const children = createRawSnippet(() => ({ render: () => '<p>The page</p>' }));
+  return render(AppGroupLayout, { children });
+}
+
+beforeEach(() => {
+  asked.length = 0;
+  vi.stubGlobal('fetch', async (url: string) => {
+    asked.push(new URL(url, location.href).pathname);
+    return Response.json(null);
+  });
+  showSearch.set(false);
+  temporaryChatEnabled.set(false);
+});
+
+const pressSearch = () =>
+  document.dispatchEvent(new KeyboardEvent('keydown', { key: 'k', ctrlKey: true }));
+
+test('a visitor is sent to the sign-in page, and back from there', async () => {
+  const screen = await enter('/dialogue/abc?x=1', null);
+  expect(goto).toHaveBeenCalledWith('/access?redirect=%2Fdialogue%2Fabc%3Fx%3D1', {
+    replace: true,
+  });
+  await expect.element(screen.getByText('The page')).not.toBeInTheDocument();
+});
+
+test('an account that waits for its activation gets nothing of the workspace', async () => {
+  const screen = await enter('/', { id: 'u1', role: 'pending' });
+  await expect.element(screen.getByRole('status')).toBeVisible();
+  pressSearch();
+  expect(get(showSearch)).toBe(false);
+  expect(screen.container.querySelector('main, header')).toBeNull();
+  expect(asked.filter((path) => path.includes('settings'))).toEqual([]);
+});
+
+test('a signed-in person finds the page, its frame and the shortcuts', async () => {
+  const screen = await enter('/knowledge', { id: 'u1', role: 'user' });
+  await expect.element(screen.getByText('The page')).toBeVisible();
+  pressSearch();
+  expect(get(showSearch)).toBe(true);
+  expect(asked).toContain('/tarnis/platform/v2/people/user/settings');
+});
+
+test.each([
+  ['/?temporary-chat=true', { private_sessions: false }, 'user', false],
+  ['/?temporary-chat=true', {}, 'user', true],
+  ['/?temporary-chat=true', { private_sessions: false }, 'admin', true],
+  ['/', { force_private_sessions: true, private_sessions: false }, 'user', true],
+  ['/', { force_private_sessions: true }, 'admin', false],
+])(
+  'at %s with %j a chat of the %s is temporary: %s',
+  async (path, conversation, role, expected) => {
+    await enter(path, { id: 'u1', role, access: { conversation } });
+    expect(get(temporaryChatEnabled)).toBe(expected);
+  },
+);
