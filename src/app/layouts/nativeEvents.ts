@@ -1,6 +1,7 @@
 import { on } from 'svelte/events';
 import { goto } from '$app/navigation';
 import { toInAppPath } from '#app/inAppPath.ts';
+import { isNativeShell } from '#app/native/platform.ts';
 import { topmostLayer } from '#app/viewportOverlays.ts';
 
 interface ShellPage extends Window {
@@ -45,6 +46,10 @@ export function listenToShell(): () => void {
     on(window, 'tarnis:native-back', closeTopmost),
   ];
   page.__tarnisNativeShellReady = true;
+  if (isNativeShell())
+    void import('#app/nativeImages.ts').then(({ installNativeImageSources }) =>
+      stops.push(installNativeImageSources()),
+    );
   return () => {
     for (const stop of stops) stop();
     page.__tarnisNativeShellReady = false;
