@@ -1,0 +1,234 @@
+import { get } from 'svelte/store';
+import type { AccessFlags } from '#account/accessFlags.ts';
+import { generateInitialsImage } from '#account/initialsImage.ts';
+import {
+  accessErrorMessage,
+  isValidEmailAddress,
+  isValidPassword,
+  maskEmailAddress,
+  maskPhoneNumber,
+  passwordsMatch,
+  PHONE_LENGTH,
+} from '#account/rules.ts';
+import {
+  phoneSignIn,
+  phoneSignUp,
+  registerWithEmailCode,
+  resetPasswordWithEmailCode,
+  resetPasswordWithPhoneCode,
+  sendEmailVerificationCode,
+  sendPhoneAuthCode,
+  userSignIn,
+  userSignUp,
+} from '#api/identity.ts';
+import type { SessionUser } from '#api/session.ts';
+import { toast } from '#components/common/toast.ts';
+import { i18n } from '#locales/i18n.ts';
+
+export type AccessMode = 'signin' | 'signup' | 'forgot';
+export type AccessMethod = 'phone' | 'email';
+
+/** The one country whose numbers get codes. */
+export const DIAL_CODE = '+86';
+export const CODE_LENGTH = 6;
+const PURPOSES = { signin: 'login', signup: 'register', forgot: 'reset' } as const;
+
+/** Signing in, registering and resetting a password: one form with two steps. */
+export class AccessForm {
+  mode = $state<AccessMode>('signin');
+  method = $state<AccessMethod>('phone');
+  step = $state<'start' | 'code'>('start');
+
+  name = $state('');
+  email = $state('');
+  phone = $state('');
+  password = $state('');
+  confirmPassword = $state('');
+  code = $state('');
+  captcha = $state({ token: '', code: '' });
+  /** The captcha on screen, to ask for another picture. */
+  captchaField = $state.raw<{ refresh: () => Promise<void> } | null>();
+
+  busy = $state<'sending' | 'checking' | 'completing' | null>(null);
+  /** A text to translate. */
+  error = $state('');
+  shaking = $state(false);
+  resendSeconds = $state(0);
+
+  #flags: () => AccessFlags;
+  #complete: (person: SessionUser) => Promise<void>;
+  #attempts = 0;
+  #submittedCode = '';
+  #countdown?: ReturnType<typeof setInterval>;
+
+  constructor(flags: () => AccessFlags, complete: (person: SessionUser) => Promise<void>) {
+    this.#flags = flags;
+    this.#complete = complete;
+  }
+
+  readonly byPhone = $derived.by(() => this.#flags().phone && this.method === 'phone');
+  /** Registering by e-mail takes one step where the service sends no codes. */
+  readonly direct = $derived.by(
+    () => this.mode === 'signup' && !this.byPhone && !this.#flags().emailCode,
+  );
+  /** The service has been asked to let the person in: nothing else may happen meanwhile. */
+  readonly entering = $derived(this.busy === 'checking' || this.busy === 'completing');
+
+  readonly #newAccountReady = $derived(
+    (this.mode !== 'signup' || this.name.trim() !== '') &&
+      isValidPassword(this.password) &&
+      passwordsMatch(this.password, this.confirmPassword),
+  );
+  readonly ready = $derived.by(() => {
+    if (this.busy) return false;
+    if (this.step === 'code')
+      return this.code.length === CODE_LENGTH && (this.mode === 'signin' || this.#newAccountReady);
+    if (!this.captcha.token || !this.captcha.code) return false;
+    if (this.byPhone) return this.phone.length === PHONE_LENGTH;
+    if (!isValidEmailAddress(this.email)) return false;
+    return this.mode === 'signin' ? this.password !== '' : !this.direct || this.#newAccountReady;
+  });
+
+  readonly codeState = $derived.by(() => {
+    if (this.error) return 'error';
+    if (this.entering) return 'checking';
+    return this.code.length === CODE_LENGTH ? 'ready' : 'entry';
+  });
+  /** Where the person stands on the way in, from 1 to 3. */
+  readonly stepNumber = $derived(this.step === 'start' ? 1 : this.mode === 'signin' ? 2 : 3);
+  readonly maskedTarget = $derived(
+    this.byPhone
+      ? `${DIAL_CODE}\u00a0${maskPhoneNumber(this.phone)}`
+      : maskEmailAddress(this.email.trim()),
+  );
+
+  switchMode(mode: AccessMode) {
+    this.mode = mode;
+    this.restart();
+  }
+
+  switchMethod(method: AccessMethod) {
+    if (method === this.method) return;
+    this.method = method;
+    this.restart();
+  }
+
+  /** Back to the first step. What was typed stays, except the code. */
+  restart() {
+    // An answer that is still to come belongs to the step that was left.
+    this.#attempts++;
+    this.busy = null;
+    this.step = 'start';
+    this.code = this.#submittedCode = this.error = '';
+    this.captcha = { token: '', code: '' };
+    this.#countDown(0);
+  }
+
+  async submit() {
+    if (!this.ready) return;
+    if (this.step === 'code') await this.#submitCode();
+    else if (this.byPhone || this.mode === 'forgot') await this.sendCode();
+    else if (this.mode === 'signin')
+      await this.#enter(() => userSignIn(this.email, this.password, this.captcha));
+    else if (!this.direct) await this.sendCode();
+    else await this.#enter(() => userSignUp(this.name, this.email, this.password, this.#picture()));
+  }
+
+  /** Submits a complete code by itself, the same code only once. */
+  submitReadyCode() {
+    if (this.code.length < CODE_LENGTH) this.#submittedCode = '';
+    else if (this.step === 'code' && this.ready && this.code !== this.#submittedCode)
+      void this.submit();
+  }
+
+  async sendCode() {
+    const sent = await this.#ask('sending', () =>
+      this.byPhone
+        ? sendPhoneAuthCode(this.phone, PURPOSES[this.mode], this.captcha)
+        : sendEmailVerificationCode(this.email, this.mode === 'forgot' ? 'reset' : 'register'),
+    );
+    if (!sent) return;
+
+    const { t } = get(i18n);
+    const { preview_code: code = '', cooldown_seconds: pause } = sent.answer ?? {};
+    toast.success(
+      code ? t('Preview verification code: {{code}}', { code }) : t('Verification code sent.'),
+    );
+    this.step = 'code';
+    this.code = code;
+    this.captcha = { token: '', code: '' };
+    this.#countDown(pause ?? 60);
+  }
+
+  async #submitCode() {
+    const { mode, byPhone, phone, email, name, password, code } = this;
+    this.#submittedCode = code;
+    if (mode === 'forgot') return this.#resetPassword();
+    await this.#enter(() => {
+      if (mode === 'signin') return phoneSignIn(phone, code);
+      return byPhone
+        ? phoneSignUp(phone, code, name, password, this.#picture())
+        : registerWithEmailCode(name, email, password, code, this.#picture());
+    });
+  }
+
+  async #resetPassword() {
+    const { byPhone, phone, email, password, code } = this;
+    const done = await this.#ask('checking', () =>
+      byPhone
+        ? resetPasswordWithPhoneCode(phone, code, password)
+        : resetPasswordWithEmailCode(email, code, password),
+    );
+    if (!done) return;
+    toast.success(get(i18n).t('Password reset successfully.'));
+    this.password = this.confirmPassword = '';
+    this.switchMode('signin');
+  }
+
+  async #enter(openSession: () => Promise<SessionUser>) {
+    const opened = await this.#ask('checking', openSession);
+    if (!opened) return;
+    this.busy = 'completing';
+    await this.#complete(opened.answer).finally(() => (this.busy = null));
+  }
+
+  /** One call to the service. Undefined when it was refused, which is told here, or left behind. */
+  async #ask<Answer>(
+    busy: 'sending' | 'checking',
+    call: () => Promise<Answer>,
+  ): Promise<{ answer: Answer } | undefined> {
+    const attempt = ++this.#attempts;
+    this.error = '';
+    this.busy = busy;
+    try {
+      const answer = await call();
+      if (attempt === this.#attempts) return { answer };
+    } catch (failure) {
+      if (attempt === this.#attempts) this.#refuse(accessErrorMessage(failure));
+    } finally {
+      if (attempt === this.#attempts) this.busy = null;
+    }
+  }
+
+  #refuse(message: string) {
+    toast.error(message);
+    this.error = message;
+    this.shaking = this.step === 'code';
+    // A picture sent along counts for one try.
+    if (!this.direct) void this.captchaField?.refresh();
+  }
+
+  #picture = () => generateInitialsImage(this.name);
+
+  #countDown(seconds: number) {
+    clearInterval(this.#countdown);
+    this.resendSeconds = seconds;
+    if (seconds <= 0) return;
+    this.#countdown = setInterval(() => {
+      if (--this.resendSeconds <= 0) clearInterval(this.#countdown);
+    }, 1000);
+  }
+
+  /** For when the page is left. */
+  stop = () => clearInterval(this.#countdown);
+}
