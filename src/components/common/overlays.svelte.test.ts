@@ -53,6 +53,21 @@ test('a menu inside a dialog answers Escape first', async () => {
   await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument();
 });
 
+test('keys that compose Chinese text neither confirm nor close', async () => {
+  const onConfirm = vi.fn();
+  const screen = await render(OverlayStack, { onConfirm });
+  await screen.getByText('Open first').click();
+  await screen.getByText('Open second').click();
+  await screen.getByText('Ask').click();
+  await focus('Cancel');
+  const box = screen.getByRole('alertdialog').element();
+  for (const key of ['Enter', 'Escape'])
+    box.dispatchEvent(new KeyboardEvent('keydown', { key, isComposing: true, bubbles: true }));
+  expect(onConfirm).not.toHaveBeenCalled();
+  box.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  expect(onConfirm).toHaveBeenCalledOnce();
+});
+
 test('the button of a toast works above a dialog', async () => {
   const onClick = vi.fn();
   const screen = await render(OverlayStack);

@@ -1,0 +1,31 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { render } from 'vitest-browser-svelte';
+import { NETWORK_PROBLEM_MESSAGE } from '#api/errorText.ts';
+import { toast } from '#components/common/toast.ts';
+import ToastHost from '#components/common/ToastHost.svelte';
+import { switchLocale } from '#locales/i18n.ts';
+
+afterEach(() => vi.unstubAllGlobals());
+
+test('messages wait for the page, and failures speak its language', async () => {
+  await switchLocale('en-US');
+  toast.error(NETWORK_PROBLEM_MESSAGE);
+  const screen = await render(ToastHost);
+  await expect.element(screen.getByText(/your network/i)).toBeVisible();
+});
+
+test.each([
+  ['error', 'long', 1],
+  ['info', 'short', 0],
+] as const)('the mobile shell shows %s for a %s time', async (kind, duration, haptics) => {
+  const [show, notification] = [vi.fn(), vi.fn()];
+  const plugins = { Toast: { show }, Haptics: { notification } };
+  vi.stubGlobal('TarnisShell', { platform: 'ios', plugins });
+  localStorage.setItem('tn.settings', '{"hapticFeedback":true}');
+  toast[kind]('Text');
+  await vi.waitFor(() =>
+    expect(show).toHaveBeenCalledWith({ text: 'Text', duration, position: 'bottom' }),
+  );
+  expect(notification).toHaveBeenCalledTimes(haptics);
+  localStorage.removeItem('tn.settings');
+});
