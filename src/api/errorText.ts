@@ -18,7 +18,7 @@ const SLOW = [
 
 /** What no user can do anything with. */
 const TECHNICAL = [
-  /TypeError|ReferenceError|SyntaxError|NetworkError|RangeError|stack trace|traceback/i,
+  /TypeError|ReferenceError|SyntaxError|Network ?Error|RangeError|stack trace|traceback/i,
   /\sat\s+\S+\s*\(/i,
   /unavailable|Failed to fetch|Load failed|Network request failed|Network Problem|Connection Error/i,
   /ECONNRESET|ENOTFOUND|ECONNREFUSED|\b5\d\d\b|service_error|\bProvider\b|Request failed/i,
