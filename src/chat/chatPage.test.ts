@@ -142,7 +142,7 @@ test('the person may add a second model; one that is gone makes room for one tha
 
 test('the school decides before the habit whether a new chat is temporary', () => {
   const modeFor = (conversation: object, habit: boolean, before: boolean | null) => {
-    user.set({ id: 'u1', name: 'Lin', role: 'user', access: { conversation } } as SessionUser);
+    user.set({ id: 'u1', name: 'Lin', role: 'user', access: { conversation } } as never);
     settings.set({ temporaryChatByDefault: habit });
     temporaryChatEnabled.set(before);
     page.startNew();
