@@ -27,11 +27,16 @@ export default defineConfig({
   ],
   // Several dev servers or test runs in one checkout each need their own cache of prepared packages.
   cacheDir: `node_modules/.vite/${process.env.TARNIS_CACHE ?? 'main'}`,
+  // Packages behind a lazy import are prepared at the start too: found later, they reload the page.
+  optimizeDeps: { entries: ['src/**/*.{svelte,ts}', '!src/**/*.test.ts'] },
   server: {
-    proxy: {
-      '^/tarnis/(platform|system|inference|control)': `http://127.0.0.1:${servicePort}`,
-      '/tarnis/realtime': { target: `http://127.0.0.1:${servicePort}`, ws: true },
-    },
+    // Component tests have no service; what they ask for stays unanswered.
+    proxy: process.env.VITEST
+      ? {}
+      : {
+          '^/tarnis/(platform|system|inference|control)': `http://127.0.0.1:${servicePort}`,
+          '/tarnis/realtime': { target: `http://127.0.0.1:${servicePort}`, ws: true },
+        },
   },
   test: {
     projects: [
