@@ -38,6 +38,8 @@ export async function askModels(session: LiveChat, questionId: string, options: 
   const ids = modelId ? [modelId] : session.effectiveModels;
   const question = session.history;
   const asked = ids.flatMap((id, index) => {
+    // A place where no model is chosen yet.
+    if (!id) return [];
     const model = findModel(id);
     if (!model) {
       session.tell('error', get(i18n).t('Model {{modelId}} not found', { modelId: id }));
@@ -53,9 +55,9 @@ export async function askModels(session: LiveChat, questionId: string, options: 
     if (!session.id) await session.saves.save(() => session.write(question));
     await session.saves.save();
   } catch (failure) {
-    // The answers say it.
-    session.saves.told = true;
     const waiting = asked.filter(({ run }) => !run.end);
+    // The answers say it.
+    session.saves.told = waiting.length > 0;
     for (const [place, { run }] of waiting.entries())
       session.delivery.fail(run.answerId, failure, { quiet: place > 0 });
     return;
