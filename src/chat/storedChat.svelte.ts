@@ -168,12 +168,14 @@ export class StoredChat {
       const next = files?.map(update);
       return next?.some((file, place) => file !== files![place]) ? next : files;
     };
-    this.chatFiles = changed(this.chatFiles) ?? [];
-    for (const { id, files } of Object.values(this.history.messages)) {
+    const { chatFiles, history } = this;
+    this.chatFiles = changed(chatFiles) ?? [];
+    for (const { id, files } of Object.values(history.messages)) {
       const next = changed(files);
       if (next !== files) this.change(id, { files: next });
     }
-    this.saveSoon();
+    // The entry may have been taken out before its upload ended: no reason to write a chat.
+    if (this.chatFiles !== chatFiles || this.history !== history) this.saveSoon();
   }
 
   /** Unix seconds, as messages carry them. */

@@ -1,0 +1,23 @@
+import type { VariableValues } from '#composer/inputVariables.ts';
+
+/** What the composer asks of the field that the person writes in, whichever kind it is. */
+export interface TextEntry {
+  focus(): void;
+  /** Replaces the text and selects its first `{{blank}}`. */
+  setText(text: string): Promise<void>;
+  /** Writes the values over their blanks. */
+  replaceVariables(values: VariableValues): void;
+}
+
+export interface SetTextOptions {
+  /** Fill in what the text wants to know, and ask for the rest. */
+  processVariables?: boolean;
+  focus?: boolean;
+}
+
+/** `callback` runs once the text is complete: not at all when the person doesn't fill in its blanks. */
+export type SetText = (
+  text: string,
+  callback?: (text: string) => unknown,
+  options?: SetTextOptions,
+) => Promise<void>;

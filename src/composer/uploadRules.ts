@@ -1,0 +1,49 @@
+import type { CatalogModel } from '#api/assistants.ts';
+import type { AppConfig, SessionUser } from '#api/session.ts';
+import { asRecord } from '#base/records.ts';
+import { contentTypeAccepted, mediaContentType } from '#composer/mediaTypes.ts';
+import type { TextValues } from '#locales/translator.ts';
+
+/** Why something is refused, as a text's key with its values. */
+export type Refusal = [key: string, values?: TextValues];
+
+const MEGABYTE = 1024 * 1024;
+
+/** Why the service can't take a file; null when it can. */
+export function checkUpload(file: File, limits: AppConfig['file']): Refusal | null {
+  const maxSize = limits?.max_size;
+  if (maxSize != null && file.size > maxSize * MEGABYTE)
+    return ['File size should not exceed {{maxSize}} MB.', { maxSize }];
+  if (file.size === 0) return ['You cannot upload an empty file.'];
+  const media = mediaContentType(file);
+  const { enabled, supported_content_types } = limits?.media_processing ?? {};
+  if (media && !(enabled && contentTypeAccepted(media, supported_content_types)))
+    return [
+      'This audio or video format cannot be processed. Upload a supported document, image, or transcript instead.',
+    ];
+  return null;
+}
+
+/** Of these models, the ones that can do it. What the catalogue doesn't say doesn't count against them. */
+export function capableModels(
+  ids: string[],
+  capability: 'vision' | 'file_upload',
+  catalogue: CatalogModel[],
+): string[] {
+  const can = (model?: CatalogModel) => model?.info?.meta?.capabilities?.[capability] !== false;
+  return ids.filter((id) => can(catalogue.find((model) => model.id === id)));
+}
+
+/** Why nothing can be attached to a question to these models; null when something can. */
+export function checkAttaching(
+  person: SessionUser | null | undefined,
+  modelIds: string[],
+  catalogue: CatalogModel[],
+): Refusal | null {
+  const mayAttach =
+    person?.role === 'admin' || asRecord(person?.access?.conversation).attachments === true;
+  if (!mayAttach) return ['You do not have permission to upload files.'];
+  if (capableModels(modelIds, 'file_upload', catalogue).length < modelIds.length)
+    return ['Model(s) do not support file upload'];
+  return null;
+}
