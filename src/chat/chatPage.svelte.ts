@@ -230,6 +230,8 @@ export class ChatPage {
     if (await this.session.saveTemporaryChat()) temporaryChatEnabled.set(false);
   };
 
+  readonly #hasBegun: boolean = $derived(Boolean(this.session.history.currentId));
+
   /** What the frame's toolbar and the page's own top bar offer for the open chat. */
   readonly actions: WindowToolbarChat = $derived({
     initNewChat: this.newChat,
@@ -242,7 +244,7 @@ export class ChatPage {
     refreshChatList: initChatList,
     chatId: this.session.id || null,
     chatTitle: this.session.title || null,
-    shareEnabled: Boolean(this.session.history.currentId),
+    shareEnabled: this.#hasBegun,
   });
 
   /** The title typed into the rename dialog. */

@@ -23,9 +23,14 @@ import { i18n } from '#locales/i18n.ts';
 export type { ChatView };
 
 const LONGEST_TITLE = 50;
-/** Pixels from the end at which the reader stops following it, and at which following begins again. */
-const LEAVES_END = 168;
+/** Pixels from the end at which whoever scrolls down to it follows it again. */
 const REACHES_END = 40;
+
+interface ScrollPlace {
+  scrollTop: number;
+  scrollHeight: number;
+  clientHeight: number;
+}
 
 export interface ChatSessionOptions {
   /** A stored chat, to be read with `load`. */
@@ -105,6 +110,8 @@ export class ChatSession extends LiveChat {
       ...(files.length ? { files } : {}),
       models: this.selectedModels,
     });
+    // Whoever asks looks at the question and its answer.
+    this.autoScroll = true;
     await this.#ask(question.id);
   }
 
@@ -286,12 +293,21 @@ export class ChatSession extends LiveChat {
     return true;
   }
 
-  /** Tells where the reader is. Call it while scrolling, once a frame. */
-  onScroll(area: { scrollTop: number; scrollHeight: number; clientHeight: number }) {
-    const distance = area.scrollHeight - area.scrollTop - area.clientHeight;
-    const follows = distance <= (this.autoScroll ? LEAVES_END : REACHES_END);
-    if (this.autoScroll && !follows && this.delivery.pending)
-      this.scrolledAwayWhileStreaming = true;
-    this.autoScroll = follows;
+  #reader = { scrollTop: 0, scrollHeight: 0 };
+
+  /**
+   * Tells where the reader is. Call it while scrolling, once a frame. Whoever moves up leaves the end,
+   * however little; the words that arrive meanwhile must not pull them back.
+   */
+  onScroll({ scrollTop, scrollHeight, clientHeight }: ScrollPlace) {
+    const distance = scrollHeight - scrollTop - clientHeight;
+    const before = this.#reader;
+    this.#reader = { scrollTop, scrollHeight };
+    // A page that has become shorter moves by itself.
+    const movedUp =
+      scrollTop < before.scrollTop && scrollHeight >= before.scrollHeight && distance > 1;
+    if (!movedUp && distance > REACHES_END) return;
+    if (this.autoScroll && movedUp && this.delivery.pending) this.scrolledAwayWhileStreaming = true;
+    this.autoScroll = !movedUp;
   }
 }
