@@ -10,6 +10,8 @@ export interface Banner {
   title?: string;
   /** Markdown. */
   content: string;
+  /** Where to learn more. */
+  url?: string;
   dismissible: boolean;
   /** Unix seconds. */
   timestamp: number;
