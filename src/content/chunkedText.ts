@@ -28,16 +28,24 @@ interface Piece {
 
 const countHeadings = (tokens: Token[]) => tokens.filter(({ type }) => type === 'heading').length;
 
+/** The first blocks that fill the room, at least one. */
+function fill(tokens: Token[], room: number): Token[] {
+  let length = 0;
+  const end = tokens.findIndex(({ raw }) => (length += raw.length) > room);
+  return end < 0 ? tokens : tokens.slice(0, end + 1);
+}
+
 /**
  * One text in chunks. Cuts stay where they are while the text grows, is finished or changes in one
  * place, so that whatever is on the page stays there.
  */
 export class ChunkedText {
+  /** Whether all of the text is read, not only as much as there was room for. */
+  isComplete = true;
   #id: string;
   #prepare: (text: string) => string;
   #links: Links = Object.create(null);
   #pieces: Piece[] = [];
-  #shown = 0;
 
   /** `prepare` may change a text within its lines, but must keep the lines. */
   constructor(id = '', prepare = (text: string) => text) {
@@ -45,55 +53,56 @@ export class ChunkedText {
     this.#prepare = prepare;
   }
 
-  /** How many chunks the text has, read or not. */
-  get length() {
-    return this.#pieces.length;
-  }
-
   /**
-   * Reads the first `count` chunks of the text, and those that were there before. `whole`: it is never
-   * cut.
+   * Reads as many blocks as have room, in characters; a text that was read to its end is so again when
+   * it grows. `whole`: the text is never cut into chunks.
    */
-  read(text: string, { done = true, whole = false, count = Infinity } = {}): MarkdownChunk[] {
-    const showedAll = this.#shown > 0 && this.#shown === this.#pieces.length;
+  read(text: string, { done = true, whole = false, room = Infinity } = {}): MarkdownChunk[] {
     const contents = whole ? [text] : this.#cut(text, done);
-    // A text that grows by a chunk shows it at once: there are its newest words.
-    const hasNext = showedAll && contents.length === this.#shown + 1;
-    this.#shown = Math.min(contents.length, Math.max(count, this.#shown + (hasNext ? 1 : 0)));
+    const grows = this.isComplete && this.#pieces.length > 0;
+    const isNew = contents.length > this.#pieces.length + 1;
+    let left = grows && !isNew ? Infinity : room;
+
     this.#pieces = contents.map((content, index) => ({
       reader: this.#pieces[index]?.reader ?? new GrowingTokens(this.#links, this.#prepare),
       chunk: this.#pieces[index]?.chunk,
       content,
     }));
-
     const chunks: MarkdownChunk[] = [];
     let headingsBefore = 0;
-    for (let index = 0; index < this.#shown; index++) {
-      const isLast = index === this.#pieces.length - 1;
-      const chunk = this.#readPiece(index, done || !isLast, headingsBefore);
+    for (let index = 0; index < contents.length && left > 0; index++) {
+      const isDone = done || index < contents.length - 1;
+      const chunk = this.#readPiece(index, isDone, headingsBefore, left);
       headingsBefore += countHeadings(chunk.tokens);
+      left -= contents[index].length;
       chunks.push(chunk);
     }
+    this.isComplete = left >= 0;
     return chunks;
   }
 
-  #readPiece(chunkIndex: number, done: boolean, headingsBefore: number): MarkdownChunk {
+  #readPiece(chunkIndex: number, done: boolean, headingsBefore: number, room: number) {
     const piece = this.#pieces[chunkIndex];
     const { content, reader, chunk: old } = piece;
-    if (old?.content === content && old.done === done && old.headingsBefore === headingsBefore)
-      return old;
-    piece.chunk = {
+    const tokens = fill(reader.read(content, done), room);
+    const isSame =
+      old?.content === content &&
+      old.done === done &&
+      old.headingsBefore === headingsBefore &&
+      old.tokens.length === tokens.length;
+    if (isSame) return old;
+    const chunk: MarkdownChunk = {
       key: `${this.#id || 'md'}-chunk-${chunkIndex}`,
       id: `${this.#id}-chunk-${chunkIndex}`,
       chunkIndex,
       content,
       done,
-      tokens:
-        old?.content === content && old.done === done ? old.tokens : reader.read(content, done),
+      tokens,
       headingsBefore,
       hasDisclosure: hasDisclosure(content),
     };
-    return piece.chunk;
+    piece.chunk = chunk;
+    return chunk;
   }
 
   #cut(text: string, done: boolean): string[] {

@@ -1,3 +1,4 @@
+import type { Config } from 'vega-lite';
 import { loadOnce } from '#base/loadOnce.ts';
 
 /** Drawings from text: diagrams and charts. Their renderers are large, and load with the first one. */
@@ -41,8 +42,6 @@ export async function renderDiagramSvg(code: string): Promise<string> {
     securityLevel: 'strict',
     theme: isDark ? 'dark' : 'default',
     themeVariables: diagramLook(),
-    // Labels of the drawing itself: HTML in it would not pass the sanitiser.
-    htmlLabels: false,
   });
   if (!(await mermaid.parse(code))) return '';
   return (await mermaid.render(`mermaid-${crypto.randomUUID()}`, code)).svg;
@@ -58,9 +57,15 @@ const loadCharts = loadOnce(async () => {
 
 function chartLook() {
   const [text, muted, line] = ['--tn-text', '--tn-text-muted', '--tn-border'].map(token);
+  const series = Array.from({ length: 8 }, (_, index) => token(`--tn-series-${index + 1}`));
   const font = 'sans-serif';
   return {
     background: 'transparent',
+    range: { category: series },
+    view: { stroke: null },
+    ...Object.fromEntries(
+      ['bar', 'line', 'area', 'point', 'rect', 'arc'].map((mark) => [mark, { color: series[0] }]),
+    ),
     axis: {
       domainColor: muted,
       gridColor: line,
@@ -81,7 +86,7 @@ export async function renderChartSvg(specification: string): Promise<string> {
   let chart = JSON.parse(specification);
   if (String(chart.$schema ?? '').includes('vega-lite')) {
     const { compile } = await import('vega-lite');
-    chart = compile(chart, { config: chartLook() }).spec;
+    chart = compile(chart, { config: chartLook() as Config }).spec;
   }
   const runtime = vega.parse(chart, chartLook(), { ast: true });
   const view = new vega.View(runtime, { renderer: 'none', expr: expressionInterpreter });

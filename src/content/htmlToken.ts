@@ -5,7 +5,8 @@ import { sanitizeMarkdownIframeUrl, sanitizeMarkdownMediaUrl } from '#content/we
 
 /** What a fragment of HTML in a text becomes. Everything but these forms shows as its text alone. */
 export type HtmlPart =
-  | { kind: 'nothing' | 'break' }
+  | { kind: 'nothing' }
+  | { kind: 'break' }
   | { kind: 'video' | 'audio' | 'platformVideo' | 'frame' | 'file'; src: string }
   | { kind: 'status'; title: string; done: boolean }
   | { kind: 'text'; text: string };
@@ -63,7 +64,7 @@ function readMedia(content: DocumentFragment): HtmlPart | null {
 }
 
 export function readHtml(html: string, purifier: DOMPurify): HtmlPart {
-  const content = purifier.sanitize(html, RULES);
+  const content = purifier.sanitize(html, RULES) ?? new DocumentFragment();
   const { children, textContent } = content;
   const only = children.length === 1 && !textContent?.trim() ? readElement(children[0]) : null;
   const part = only ?? readMedia(content);

@@ -76,11 +76,12 @@ function isPlausibleMath(content: string, lineBreaks: boolean) {
 const AMOUNT = String.raw`[+-]?(?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d+)?`;
 const AMOUNT_AND_SIGN = new RegExp(`^${AMOUNT}\\s*[-–—+/|]$`);
 
-/** "$5-$10", or "$5/month and $10": the second dollar opens another price. */
+/** "$5-$10", "$5/month and $10", "$5/month while $x$": the second dollar opens something new. */
 function isPrice(content: string, rest: string) {
-  if (!/^\s*\d/.test(rest)) return false;
   const text = decodeMarkdownEntities(content);
-  return AMOUNT_AND_SIGN.test(text.trim()) || (/^\d/.test(text) && /\s$/.test(text));
+  const nextIsAmount = /^\s*\d/.test(rest);
+  if (nextIsAmount && AMOUNT_AND_SIGN.test(text.trim())) return true;
+  return /^\d/.test(text) && /\s$/.test(text) && (nextIsAmount || holdsWords(text));
 }
 
 /** `$…$` at the start of the source. */

@@ -162,19 +162,22 @@ const PROSE =
 export function longProse(length: number): string {
   let text = '';
   for (let part = 1; text.length < length; part++)
-    text += `${part % 8 === 1 ? `## 第 ${part} 节\n\n` : ''}${part}) ${PROSE.repeat(1 + (part % 3))}\n\n`;
+    text += `${part % 8 === 1 ? `## 第 ${part} 节\n\n` : ''}（${part}）${PROSE.repeat(1 + (part % 3))}\n\n`;
   return text;
 }
 
-/** Prose with about one formula in 500 characters, no two alike. */
+/** Prose with a formula in every 500 characters, no two alike. */
 export function longMath(length: number): string {
   let text = '';
-  for (let part = 1; text.length < length; part++)
-    text +=
+  for (let part = 1; text.length < length; part++) {
+    const formula =
       part % 4 === 0
-        ? String.raw`$$\int_0^{${part}} \frac{x^2 + ${part}}{\sqrt{x + 1}}\,dx = \sum_{k=1}^{${part}} a_k$$` +
-          '\n\n'
-        : `${part}) ${PROSE.repeat(3)}因此 $x_{${part}} = \\frac{${part}}{${part + 1}}$。\n\n`;
+        ? String.raw`
+
+$$\int_0^{${part}} \frac{x^2 + ${part}}{\sqrt{x + 1}}\,dx = \sum_{k=1}^{${part}} a_k$$`
+        : `因此 $x_{${part}} = \\frac{${part}}{${part + 1}}$。`;
+    text += `（${part}）${PROSE.repeat(4)}${formula}\n\n`;
+  }
   return text;
 }
 

@@ -1,0 +1,24 @@
+/**
+ * `npm run bench`: what must stay fast however long a text is, measured in Chromium. A figure is a ratio,
+ * since machines differ: of two sizes, of a whole and a part, or of a count and its limit.
+ */
+import { chromium } from 'playwright-core';
+import { contentFigures } from './bench/content.ts';
+import type { Figure } from './bench/figure.ts';
+import { signInFigures } from './bench/signInPage.ts';
+import { installBrowser } from './installBrowser.ts';
+
+const browser = await chromium.launch({ executablePath: await installBrowser() });
+const measures = [contentFigures, signInFigures];
+let isOver = false;
+try {
+  for (const measure of measures)
+    for await (const { name, ratio, limit } of measure(browser) as AsyncIterable<Figure>) {
+      const over = ratio > limit;
+      isOver ||= over;
+      console.log(`${name}: ${ratio.toFixed(2)} (limit ${limit})${over ? ' over' : ''}`);
+    }
+} finally {
+  await browser.close();
+}
+process.exit(isOver ? 1 : 0);

@@ -1,0 +1,9 @@
+export interface Figure {
+  name: string;
+  ratio: number;
+  limit: number;
+}
+
+export function median(values: number[]): number {
+  return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
+}
