@@ -134,11 +134,15 @@ export class AccessForm {
     else await this.#enter(() => userSignUp(this.name, this.email, this.password, this.#picture()));
   }
 
-  /** Submits a complete code by itself, the same code only once. */
+  /**
+   * Submits a complete code by itself, the same code only once. After a wrong one it waits until the
+   * typing pauses: a code corrected digit by digit is one try. Returns how to call it off.
+   */
   submitReadyCode() {
     if (this.code.length < CODE_LENGTH) this.#submittedCode = '';
-    else if (this.step === 'code' && this.ready && this.code !== this.#submittedCode)
-      void this.submit();
+    if (this.step !== 'code' || !this.ready || this.code === this.#submittedCode) return;
+    const timer = setTimeout(() => void this.submit(), this.#submittedCode ? 700 : 0);
+    return () => clearTimeout(timer);
   }
 
   async sendCode() {
