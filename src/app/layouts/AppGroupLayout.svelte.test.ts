@@ -24,7 +24,7 @@ beforeEach(() => {
   asked.length = 0;
   vi.stubGlobal('fetch', async (url: string) => {
     asked.push(new URL(url, location.href).pathname);
-    return Response.json(null);
+    return Response.json({});
   });
   showSearch.set(false);
   temporaryChatEnabled.set(false);
