@@ -9,7 +9,7 @@ import { showSearch, temporaryChatEnabled, user } from '#app/stores.ts';
 
 const page = vi.hoisted(() => ({ url: new URL('https://tarnis.test/') }));
 vi.mock('$app/state', () => ({ page }));
-vi.mock('$app/navigation', () => ({ goto: vi.fn() }));
+vi.mock('$app/navigation', () => ({ goto: vi.fn(), preloadCode: async () => {} }));
 
 const asked: string[] = [];
 
