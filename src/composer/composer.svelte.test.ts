@@ -1,0 +1,252 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { cdp, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-svelte';
+import { getMyEducationAiAccess } from '#api/education.ts';
+import { getLibraries } from '#api/library.ts';
+import { type ResourceRecord, uploadFile } from '#api/resources.ts';
+import type { SessionUser } from '#api/session.ts';
+import { config, models, settings, temporaryChatEnabled, user } from '#app/stores.ts';
+import { ChatSession } from '#chat/chatSession.svelte.ts';
+import { FakeService, held, model, world } from '#chat/fixtures/fakeService.ts';
+import { makePhoto } from '#components/common/fixtures/photo.ts';
+import { toast } from '#components/common/toast.ts';
+import ComposerShell from '#composer/ComposerShell.svelte';
+
+function fixture() {
+  return import('#chat/fixtures/fakeService.ts');
+}
+vi.mock('#api/conversations.ts', async () => (await fixture()).fakeModule('conversations'));
+vi.mock('#api/jobs.ts', async () => (await fixture()).fakeModule('jobs'));
+vi.mock('#api/inference.ts', async () => (await fixture()).fakeModule('inference'));
+vi.mock('#api/education.ts', { spy: true });
+vi.mock('#api/resources.ts', { spy: true });
+vi.mock('#api/library.ts', { spy: true });
+vi.mock('#components/common/toast.ts', { spy: true });
+
+let session: ChatSession;
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  sessionStorage.clear();
+  vi.mocked(getMyEducationAiAccess).mockResolvedValue({ allowed: true });
+  world.service = new FakeService();
+  models.set([model('a')]);
+  settings.set({});
+  config.set({});
+  temporaryChatEnabled.set(false);
+  user.set({ role: 'user', access: { conversation: { attachments: true } } } as never);
+  session = new ChatSession({ selectedModels: ['a'] });
+  session.enter();
+});
+
+async function open() {
+  const screen = await render(ComposerShell, { session });
+  const field = screen.getByRole('textbox', { name: 'Send a Message' });
+  await field.click();
+  return { screen, field };
+}
+
+const sent = () => session.branch.filter(({ role }) => role === 'user');
+const told = () => vi.mocked(toast.error).mock.calls.map(([text]) => text);
+const names = () => session.composer.files.map(({ name }) => name);
+const record = (id: string, fields = {}) => ({ id, ...fields }) as ResourceRecord;
+
+function paste(field: { element(): Element }, text: string, ...files: File[]) {
+  const clipboardData = new DataTransfer();
+  if (text) clipboardData.setData('text/plain', text);
+  for (const file of files) clipboardData.items.add(file);
+  const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
+  field.element().dispatchEvent(event);
+  return event.defaultPrevented;
+}
+
+test('Enter sends the lines as they were written, and nothing when there is nothing', async () => {
+  const { field } = await open();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(field).toHaveValue('');
+  await userEvent.keyboard('a{Shift>}{Enter}{Enter}{/Shift}b{Enter}');
+  expect(sent().map(({ content }) => content)).toEqual(['a\n\nb']);
+  await expect.element(field).toHaveValue('');
+  await expect.element(field).toHaveFocus();
+});
+
+test('whoever wants Ctrl+Enter to send gets a line break from Enter', async () => {
+  settings.set({ ctrlEnterToSend: true });
+  await open();
+  await userEvent.keyboard('a{Enter}b{Control>}{Enter}{/Control}');
+  expect(sent().map(({ content }) => content)).toEqual(['a\nb']);
+});
+
+test('the keys that write a Chinese word neither send nor stop anything', async () => {
+  const { field } = await open();
+  const stop = vi.spyOn(session, 'stopResponse');
+  session.runs.start('answer', []);
+  const compose = (text: string) =>
+    cdp().send('Input.imeSetComposition', {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    });
+  await compose('ni hao');
+  await userEvent.keyboard('{Escape}');
+  expect(stop).not.toHaveBeenCalled();
+  session.runs.end(session.runs.all[0], 'done');
+
+  await compose('ni hao');
+  const press = { key: 'Enter', code: 'Enter', windowsVirtualKeyCode: 229 };
+  await cdp().send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...press });
+  expect(sent()).toEqual([]);
+  await cdp().send('Input.insertText', { text: '你好' });
+  await expect.element(field).toHaveValue('你好');
+  await userEvent.keyboard('{Enter}');
+  expect(sent()[0].content).toBe('你好');
+});
+
+test('Escape stops the answer; with none on its way it clears the filters', async () => {
+  await open();
+  const stop = vi.spyOn(session, 'stopResponse');
+  session.composer.selectedFilterIds = ['web'];
+  session.runs.start('answer', []);
+  await userEvent.keyboard('{Escape}');
+  expect(stop).toHaveBeenCalledOnce();
+  expect(session.composer.selectedFilterIds).toEqual(['web']);
+  await userEvent.keyboard('{Escape}');
+  expect(session.composer.selectedFilterIds).toEqual([]);
+});
+
+test.each([
+  [1000, true, true, false],
+  [1001, true, true, true],
+  [1001, false, true, false],
+  [1001, true, false, false],
+])('%i pasted characters (as files: %s, may attach: %s) become a file: %s', async (...given) => {
+  const [length, largeTextAsFile, attachments, becomesFile] = given;
+  settings.set({ largeTextAsFile });
+  user.set({ role: 'user', access: { conversation: { attachments } } } as unknown as SessionUser);
+  vi.mocked(uploadFile).mockResolvedValue(record('r1'));
+  const { field } = await open();
+  expect(paste(field, '字'.repeat(length))).toBe(becomesFile);
+  if (becomesFile) expect(names()).toEqual([expect.stringMatching(/^Pasted_Text_\d+\.txt$/)]);
+  else expect(names()).toEqual([]);
+});
+
+test('files that can not come along are refused, and a failed upload gives its place back', async () => {
+  config.set({
+    file: { max_count: 2, max_size: 1, media_processing: {}, image_compression: {} },
+  });
+  const { screen, field } = await open();
+  const uploads = [held<ResourceRecord>(), held<ResourceRecord>()];
+  for (const { promise } of uploads) vi.mocked(uploadFile).mockReturnValueOnce(promise);
+  const pick = (...files: File[]) => userEvent.upload(screen.getByLabelText('Upload Files'), files);
+  const notes = (name: string) => new File(['a² + b²'], name);
+
+  await pick(new File([], 'empty.txt'));
+  await pick(notes('a.txt'), notes('b.txt'), notes('c.txt'));
+  expect(told()).toEqual([expect.stringMatching(/empty/), expect.stringMatching(/maximum of 2/)]);
+  expect(names()).toEqual([]);
+
+  await pick(notes('a.txt'), notes('b.txt'));
+  await expect.poll(names).toEqual(['a.txt', 'b.txt']);
+  await field.fill('Compare them');
+  await userEvent.keyboard('{Enter}');
+  expect(told().at(-1)).toMatch(/still uploading/);
+
+  uploads[0].refuse('Unreadable');
+  await expect.poll(names).toEqual(['b.txt']);
+  expect(told().at(-1)).toBe('Unreadable');
+  uploads[1].release(record('r2', { meta: { content_type: 'text/plain' } }));
+  await expect.poll(() => session.composer.files[0].id).toBe('r2');
+  await userEvent.keyboard('{Enter}');
+  expect(sent()[0].files).toMatchObject([{ id: 'r2', url: 'r2', content_type: 'text/plain' }]);
+});
+
+test('a photo can be sent before it is uploaded; its message learns the address later', async () => {
+  const upload = held<ResourceRecord>();
+  vi.mocked(uploadFile).mockReturnValueOnce(upload.promise);
+  const { screen, field } = await open();
+  paste(field, '', await makePhoto('photo.jpg'));
+  await screen.getByText('Cancel').click();
+  await expect.element(screen.getByText('Uploading image...')).toBeInTheDocument();
+  await screen.getByRole('button', { name: 'Send message' }).click();
+
+  const file = () => sent()[0].files![0];
+  expect(file().url).toMatch(/^data:image\/jpeg/);
+  upload.release(record('r1'));
+  await expect.poll(file).toMatchObject({ id: 'r1', url: 'r1', status: 'uploaded' });
+});
+
+test('nothing of a temporary chat is uploaded', async () => {
+  temporaryChatEnabled.set(true);
+  const { field } = await open();
+  paste(field, '', new File(['a² + b² = c²'], 'notes.md'));
+  await expect
+    .poll(() => session.composer.files)
+    .toMatchObject([{ type: 'text', content: 'a² + b² = c²', status: 'uploaded' }]);
+  expect(uploadFile).not.toHaveBeenCalled();
+});
+
+test('models without files, and people without the right, keep none', async () => {
+  session.composer.files = [{ type: 'collection', id: 'k1' }];
+  const { screen } = await open();
+  expect(session.composer.files).toHaveLength(1);
+  models.set([model('a', { meta: { capabilities: { file_upload: false } } })]);
+  await expect.poll(() => session.composer.files).toEqual([]);
+  await screen.getByRole('button', { name: 'Add files and tools' }).click();
+  await expect.element(screen.getByText('Model(s) do not support file upload')).toBeVisible();
+});
+
+test('a knowledge base comes along once, and the menu gives the cursor back', async () => {
+  vi.mocked(getLibraries).mockImplementation(async (_token, page) =>
+    page === 1
+      ? { items: [{ id: 'k1', name: 'Physics' } as never], total: 1 }
+      : { items: [], total: 1 },
+  );
+  const { screen, field } = await open();
+  const choose = async () => {
+    await screen.getByRole('button', { name: 'Add files and tools' }).click();
+    const entry = screen.getByRole('menuitem', { name: 'Attach Knowledge' });
+    if (entry.query()) await entry.click();
+    await screen.getByRole('menuitem', { name: 'Physics' }).click();
+  };
+  await choose();
+  await expect.element(field).toHaveFocus();
+  await choose();
+  expect(session.composer.files).toMatchObject([
+    { id: 'k1', type: 'collection', status: 'processed' },
+  ]);
+  await expect.element(screen.getByRole('menuitem', { name: 'Physics' })).toBeVisible();
+});
+
+test('a text from elsewhere asks for its blanks, and is complete only when they are filled', async () => {
+  const { screen, field } = await open();
+  const done = vi.fn();
+  void screen.component.setText('Explain {{topic}} in {{count | number:default=3}} steps', done);
+  await screen.getByRole('button', { name: 'Cancel' }).click();
+  await expect
+    .element(field)
+    .toHaveValue('Explain {{topic}} in {{count | number:default=3}} steps');
+  expect(done).not.toHaveBeenCalled();
+
+  void screen.component.setText('Explain {{topic}} in {{count | number:default=3}} steps', done);
+  await screen.getByLabelText('Topic').fill('tides');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(field).toHaveValue('Explain tides in 3 steps');
+  await expect.poll(() => done.mock.calls.length).toBe(1);
+});
+
+test('texts that come before the composer has loaded: the last one stands', async () => {
+  const screen = await render(ComposerShell, { session });
+  void screen.component.setText('first');
+  void screen.component.setText('second {{blank}}', undefined, { processVariables: false });
+  const field = screen.getByRole('textbox');
+  await expect.element(field).toHaveValue('second {{blank}}');
+  await userEvent.keyboard('word');
+  await expect.element(field).toHaveValue('second word');
+});
+
+test('the school says why it is closed', async () => {
+  const refusal = { allowed: false, reason: 'graduated', message: 'You have left the school.' };
+  vi.mocked(getMyEducationAiAccess).mockResolvedValue(refusal);
+  const { screen } = await open();
+  await expect.element(screen.getByRole('alert')).toHaveTextContent(refusal.message);
+});
