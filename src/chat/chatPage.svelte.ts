@@ -117,6 +117,7 @@ export class ChatPage {
   async load() {
     const { session } = this;
     if (!(await session.load()) || session !== this.session) return;
+    session.selectModels(keepAvailable(session.selectedModels, get(models)));
     this.#publish();
     if (!session.composer.restoreDraft()) session.composer.applyDefaultFilters();
   }

@@ -22,8 +22,8 @@ export function followNavigation() {
     resetKeyboardClasses();
   });
 
-  onNavigate(({ from, to, type, complete }) => {
-    if (!to || !canUseViewTransitions()) return;
+  onNavigate(({ from, to, type, shallow, complete }) => {
+    if (!to || shallow || !canUseViewTransitions()) return;
     const source = from?.url.pathname ?? location.pathname;
     beginRouteTransition(routeDirection(source, to.url.pathname, type));
 
