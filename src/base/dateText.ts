@@ -12,7 +12,7 @@ export function chatTimeBucket(seconds: number, now = new Date()): string {
   if (age <= 7) return 'Previous 7 days';
   if (age <= 30) return 'Previous 30 days';
   if (then.getFullYear() === now.getFullYear())
-    return then.toLocaleString(undefined, { month: 'long' });
+    return then.toLocaleString('en-US', { month: 'long' });
   return String(then.getFullYear());
 }
 
