@@ -1,13 +1,11 @@
-import { getModels } from '#api/assistants.ts';
-import { getUserSettings } from '#api/people.ts';
 import { getBanners } from '#api/runtimeSettings.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import { isChatRoute, needsModels } from '#app/layouts/paths.ts';
-import { readStoredSettings, unwrapSettings } from '#app/layouts/storedSettings.ts';
 import { STORAGE_KEYS } from '#app/storageKeys.ts';
-import { banners, models, settings } from '#app/stores.ts';
+import { banners } from '#app/stores.ts';
 import { localStore } from '#base/browserStorage.ts';
 import { loadOnce } from '#base/loadOnce.ts';
+import { refreshModels } from '#models/catalogue.ts';
 
 /** Drafts live in the tab. Earlier releases left theirs on the device. */
 export function removeStaleDrafts() {
@@ -15,18 +13,6 @@ export function removeStaleDrafts() {
     if (key.startsWith(STORAGE_KEYS.draft)) localStore.remove(key);
 }
 
-function use(found: ReturnType<typeof unwrapSettings>) {
-  if (Object.keys(found).length) settings.set(found);
-}
-
-/** The stored copy at once, then what the service keeps. */
-export async function loadUserSettings() {
-  use(readStoredSettings());
-  const answer = await getUserSettings(readSessionToken()).catch(() => null);
-  use(unwrapSettings(answer));
-}
-
-const loadModels = () => getModels(readSessionToken()).then(models.set);
 const loadBanners = () => getBanners(readSessionToken()).then(banners.set);
 
 /**
@@ -34,7 +20,7 @@ const loadBanners = () => getBanners(readSessionToken()).then(banners.set);
  * of which nothing is said, the next page that needs it tries again.
  */
 export function sharedLoads() {
-  const [modelsOnce, bannersOnce] = [loadOnce(loadModels), loadOnce(loadBanners)];
+  const [modelsOnce, bannersOnce] = [loadOnce(refreshModels), loadOnce(loadBanners)];
 
   return (path: string, hasPinnedModels: boolean) => {
     if (needsModels(path) || hasPinnedModels) modelsOnce().catch(() => {});

@@ -1,0 +1,62 @@
+import { getUserSettings, updateUserSettings } from '#api/people.ts';
+import { readSessionToken } from '#api/sessionToken.ts';
+import { onSessionEnd } from '#app/endSession.ts';
+import { settings, type UserSettings } from '#app/stores.ts';
+import { readStoredSettings, unwrapSettings } from '#settings/storedSettings.ts';
+
+/** New values for some settings, or how to find them from the ones that hold. */
+type Change = UserSettings | ((current: UserSettings) => UserSettings);
+
+/** What the person has changed and the service doesn't hold yet. */
+let unsaved: Change[] = [];
+
+const apply = (record: UserSettings, change: Change): UserSettings => ({
+  ...record,
+  ...(typeof change === 'function' ? change(record) : change),
+});
+
+const readRecord = async () => unwrapSettings(await getUserSettings(readSessionToken()));
+
+let lastStep: Promise<unknown> = Promise.resolve();
+
+/** Reading and saving take turns, so that none of them meets a record that another is changing. */
+function inTurn(step: () => Promise<void>): Promise<void> {
+  const turn = lastStep.then(step, step);
+  lastStep = turn;
+  return turn;
+}
+
+/** The copy on this device at once, then what the service keeps. */
+export async function loadUserSettings() {
+  const show = (record: UserSettings) => {
+    if (Object.keys(record).length) settings.set(unsaved.reduce(apply, record));
+  };
+  show(readStoredSettings());
+  // Without an answer the page goes on with what it has.
+  await inTurn(async () => show(await readRecord())).catch(() => {});
+}
+
+/**
+ * Changes settings: on screen at once, then on the service. Each name is replaced whole. The service
+ * takes only whole records, so the change is laid over the one it holds now: what another device has
+ * changed meanwhile stays. Fails when it could not be saved; the next save then carries it along.
+ */
+export function saveSettings(change: Change): Promise<void> {
+  settings.update((current) => apply(current, change));
+  unsaved.push(change);
+  return inTurn(saveAll);
+}
+
+async function saveAll() {
+  // An earlier turn has taken this change along.
+  if (!unsaved.length) return;
+  const record = await readRecord();
+  const sent = [...unsaved];
+  await updateUserSettings(readSessionToken(), { ui: sent.reduce(apply, record) });
+  unsaved = unsaved.filter((change) => !sent.includes(change));
+}
+
+onSessionEnd(() => {
+  unsaved = [];
+  settings.set({});
+});
