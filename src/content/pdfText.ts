@@ -1,8 +1,10 @@
 import { getDocument, GlobalWorkerOptions } from 'pdfjs-dist/legacy/build/pdf.mjs';
-import workerUrl from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?url';
 
 // A browser that can't run it as a worker gets it loaded into the page by the reader.
-GlobalWorkerOptions.workerSrc = workerUrl;
+GlobalWorkerOptions.workerSrc = new URL(
+  'pdfjs-dist/legacy/build/pdf.worker.min.mjs',
+  import.meta.url,
+).href;
 
 /** Many Chinese documents name their encoding instead of carrying it. */
 const ENCODINGS = '/node_modules/pdfjs-dist/cmaps/';
