@@ -25,6 +25,8 @@ export class Attachments {
   #session: ChatSession;
   #preparePicture: (picked: File) => Promise<File>;
   #queue: Promise<void> = Promise.resolve();
+  /** The pictures added here by `itemId`: once uploaded they need not be fetched to be shown. */
+  readonly previews = new Map<string, string>();
 
   constructor(session: ChatSession, preparePicture: (picked: File) => Promise<File>) {
     this.#session = session;
@@ -110,6 +112,7 @@ export class Attachments {
       itemId,
       ...fields,
     };
+    if (fields.url) this.previews.set(itemId, fields.url);
     this.#keep([...this.#composer.files, entry]);
     return itemId;
   }
