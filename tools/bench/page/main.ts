@@ -4,7 +4,7 @@ import { loadHighlighter } from '#content/codeHighlight.ts';
 import { getMarkdownTokens } from '#content/lexer.ts';
 import { loadMathRenderer } from '#content/mathRenderer.ts';
 import { longCode, longMath, longProse } from '#gallery/contentSamples.ts';
-import Stage from './Stage.svelte';
+import StageView from './Stage.svelte';
 
 const target = document.querySelector('main')!;
 const nextFrame = () => new Promise(requestAnimationFrame);
@@ -24,7 +24,10 @@ function newText(kind: TextKind, length: number) {
 }
 
 let text = '';
-let stage: { show: (text: string, done: boolean) => void } | undefined;
+interface Stage {
+  show: (text: string, done: boolean) => void;
+}
+let stage: Stage | undefined;
 
 const bench = {
   async load() {
@@ -44,9 +47,9 @@ const bench = {
   /** Lets a text arrive up to a length. */
   async stream(kind: TextKind, length: number) {
     bench.prepare(kind, length + 10_000);
-    stage = mount(Stage, { target }) as never;
+    stage = mount(StageView, { target }) as unknown as Stage;
     for (let end = 0; end < length; end += 400) {
-      stage!.show(text.slice(0, end), false);
+      stage.show(text.slice(0, end), false);
       await nextFrame();
     }
     window.scrollTo(0, document.body.scrollHeight);
@@ -54,7 +57,7 @@ const bench = {
   },
   async flush(from: number, flushes: number) {
     for (let flush = 1; flush <= flushes; flush++) {
-      stage!.show(text.slice(0, from + flush * 60), false);
+      stage.show(text.slice(0, from + flush * 60), false);
       await nextFrame();
       await nextFrame();
     }
@@ -64,8 +67,8 @@ const bench = {
   },
   /** Puts all that can be seen of a finished text on the page. */
   firstScreen() {
-    stage = mount(Stage, { target }) as never;
-    stage!.show(text, true);
+    stage = mount(StageView, { target }) as unknown as Stage;
+    stage.show(text, true);
     void document.body.offsetHeight;
   },
   formulas: () => ({

@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest';
+import { render } from 'vitest-browser-svelte';
+import Markdown from '#content/Markdown.svelte';
+import { samples } from '#gallery/contentSamples.ts';
+
+const words = (count: number) => Array.from({ length: count }, (_, at) => `word${at}`).join(' ');
+
+test('a selection in a finished paragraph lives through the words that follow, and the end', async () => {
+  const start = 'First **paragraph** with `code`.\n\nSecond';
+  const screen = await render(Markdown, { content: start, done: false });
+  await screen.rerender({ content: `${start} paragraph`, done: false });
+  const paragraph = screen.container.querySelector('p')!;
+  getSelection()!.selectAllChildren(paragraph);
+  const selected = getSelection()!.toString();
+
+  for (const end of [' goes on', ' goes on\n\n- and', ` goes on\n\n- and on\n\n${words(900)}`])
+    await screen.rerender({ content: `${start} paragraph${end}`, done: false });
+  await screen.rerender({ content: `${start} paragraph goes on.`, done: true });
+
+  expect(selected).toContain('First paragraph with');
+  expect(getSelection()!.toString()).toBe(selected);
+  expect(screen.container.querySelector('p')).toBe(paragraph);
+});
+
+test('what the reader opened stays open while the answer goes on', async () => {
+  const text = (done: string, rest: string) =>
+    `<details type="reasoning" done="${done}">\n<summary>Thinking...</summary>\nLet me see\n</details>\n` +
+    `<details>\n<summary>More</summary>\n\nFolded\n</details>\n\n${rest}`;
+  const screen = await render(Markdown, { content: text('false', ''), done: false });
+  await screen.getByRole('button', { name: /Thinking/ }).click();
+  await screen.getByText('More').click();
+
+  await screen.rerender({ content: text('true" duration="3', 'The answer'), done: false });
+  await screen.rerender({ content: text('true" duration="3', 'The answer is here.'), done: true });
+
+  await expect.element(screen.getByText('Let me see')).toBeVisible();
+  await expect.element(screen.getByText('Folded')).toBeVisible();
+  await expect.element(screen.getByText('Thought for 3 seconds')).toBeVisible();
+});
+
+test('text of strangers leaves neither scripts nor frames nor events nor unsafe links', async () => {
+  const screen = await render(Markdown, { content: samples['What strangers write'] });
+  await expect.element(screen.getByText('一段带事件的文字')).toBeVisible();
+
+  await expect.element(screen.getByText(/点我/)).toBeVisible();
+  const found = screen.container.querySelectorAll(
+    'a, script, iframe, img, svg, [onclick], [onerror]',
+  );
+  expect(Array.from(found, (element) => element.outerHTML)).toEqual([]);
+  expect(document.title).not.toBe('owned');
+});
+
+test('a heading of the outline comes back before it is jumped to', async () => {
+  const { bringHeading } = await import('#content/headingJump.ts');
+  const section = (part: number) => `## Part ${part}\n\n${words(300)}\n\n`;
+  const content = Array.from({ length: 12 }, (_, part) => section(part)).join('');
+  const screen = await render(Markdown, { id: 'chat-1', content });
+  expect(screen.container.textContent).not.toContain('Part 11');
+
+  const heading = await bringHeading('chat-1-heading-11');
+  expect(heading?.textContent).toBe('Part 11');
+});
+
+test('a saved code block tells its whole Markdown, before and after', async () => {
+  const saves: unknown[] = [];
+  const content = 'Look:\n\n```js\nlet a = 1;\n```\n';
+  const screen = await render(Markdown, {
+    content,
+    save: true,
+    onSave: (save) => saves.push(save),
+  });
+  await screen.getByText('let').click();
+  await expect.element(screen.getByRole('textbox')).toHaveFocus();
+  const { userEvent } = await import('vitest/browser');
+  await userEvent.keyboard('{Control>}{End}{/Control}// b');
+  await screen.getByText('Save').click();
+
+  expect(saves).toMatchObject([
+    { raw: '```js\nlet a = 1;\n```\n', oldContent: 'let a = 1;', newContent: 'let a = 1;// b' },
+  ]);
+});
