@@ -1,6 +1,6 @@
 /** Which addresses may appear in rendered content at all. Each rule gives the address or null. */
 
-const RESOURCE_PATH = /^\/tarnis\/platform\/v2\/resources\/\S*$/;
+const RESOURCES = '/tarnis/platform/v2/resources/';
 const PICTURE_DATA = /^data:image\/(?:png|jpe?g|gif|webp|avif);base64,[a-z0-9+/=\s]+$/i;
 
 function cleaned(url: unknown): string | null {
@@ -17,6 +17,12 @@ function parseWebUrl(url: string): URL | null {
   const isWeb = parsed.protocol === 'http:' || parsed.protocol === 'https:';
   return isWeb && parsed.hostname && !parsed.username && !parsed.password ? parsed : null;
 }
+
+/** An uploaded file; a path that climbs out of their folder is none. */
+const isResourcePath = (url: string) =>
+  url.startsWith(RESOURCES) &&
+  !/\s/.test(url) &&
+  new URL(url, 'https://tarnis.invalid').pathname.startsWith(RESOURCES);
 
 const accepted = (url: string | null, isAllowed: (url: string) => boolean) =>
   url !== null && isAllowed(url) ? url : null;
@@ -35,7 +41,7 @@ export function sanitizeMarkdownImageUrl(url: unknown): string | null {
     (text) =>
       PICTURE_DATA.test(text) ||
       parseWebUrl(text) !== null ||
-      RESOURCE_PATH.test(text) ||
+      isResourcePath(text) ||
       /^\/static\/\S*$/.test(text),
   );
 }
@@ -43,12 +49,12 @@ export function sanitizeMarkdownImageUrl(url: unknown): string | null {
 export function sanitizeMarkdownMediaUrl(url: unknown): string | null {
   return accepted(
     cleaned(url),
-    (text) => /^blob:/i.test(text) || parseWebUrl(text) !== null || RESOURCE_PATH.test(text),
+    (text) => /^blob:/i.test(text) || parseWebUrl(text) !== null || isResourcePath(text),
   );
 }
 
 export function sanitizeMarkdownIframeUrl(url: unknown): string | null {
-  return accepted(cleaned(url), (text) => RESOURCE_PATH.test(text));
+  return accepted(cleaned(url), isResourcePath);
 }
 
 /** An absolute web address without credentials, in its normal form; null for everything else. */

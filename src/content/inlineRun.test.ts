@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest';
+import { readInlineRun } from '#content/inlineRun.ts';
+import { extractMarkedTokenText } from '#content/tokenText.ts';
+
+test.each([
+  ['a\n\nb\n\n\n## c', 'a\nb\nc'],
+  ['3. a\n4. b', '1. a\n2. b'],
+  ['- a\n- b', '• a\n• b'],
+  ['| a | b |\n|---|---|\n| 1 | 2 |', 'a · b\n1 · 2'],
+  ['<details type="reasoning">a</details>\n<details><summary>s</summary>b</details>', 's b'],
+  ['```js\na\nb\n```', 'a\nb'],
+  ['<p>a <b>b</b></p>', 'a b'],
+])('%j', (text, run) => expect(extractMarkedTokenText(readInlineRun(text))).toBe(run));

@@ -1,0 +1,112 @@
+import type { Token, Tokens } from 'marked';
+import { describe, expect, test } from 'vitest';
+import {
+  findMarkdownDetailsEnd,
+  findMarkdownMathEnd,
+  getMarkdownAnswerMap,
+  getMarkdownTokens,
+  renderMarkdownHtml,
+} from '#content/markdown.ts';
+
+/** Tokens in a line: `paragraph("so ", math"x^2")`. */
+function outline(tokens: Token[]): string {
+  return tokens
+    .filter(({ type }) => type !== 'space')
+    .map((token) => {
+      const { type, text, raw, tokens: inner, items, header, rows } = token as Tokens.Generic;
+      if (rows) return `table(${[header, ...rows].flat().map((cell) => outline(cell.tokens))})`;
+      if (items || inner) return `${type}(${outline(items ?? inner)})`;
+      return `${type.replace(/^(inline|block)Katex$/, '$1Math')}"${text ?? raw}"`;
+    })
+    .join(' ');
+}
+
+describe('formulas', () => {
+  test.each([
+    ['x is $x^2$.', 'text"x is " inlineMath"x^2" text"."'],
+    ['设$f(x)$为', 'text"设" inlineMath"f(x)" text"为"'],
+    ['$5-$10 or $5/month and $10', 'text"$5-$10 or $5/month and $10"'],
+    ['$5 a year while $x$ grows', 'text"$5 a year while " inlineMath"x" text" grows"'],
+    ['US$5 and a$b$', 'text"US$5 and a$b$"'],
+    [String.raw`\frac{1}{2}.`, String.raw`inlineMath"\frac{1}{2}" text"."`],
+    [String.raw`\frac{1}{2} when so`, String.raw`text"\frac{1}{2} when so"`],
+    [String.raw`\frac{1}{2} 时`, String.raw`text"\frac{1}{2} 时"`],
+    [String.raw`a \(x\) \[y\]`, 'text"a " inlineMath"x" text" " inlineMath"y"'],
+    [String.raw`\ce{H2O} and`, String.raw`inlineMath"\ce{H2O}" text" and"`],
+    ['`$x$` and $`', 'codespan"$x$" text" and $`"'],
+  ])('%s', (text, expected) => {
+    expect(outline(getMarkdownTokens(text))).toBe(`paragraph(${expected})`);
+  });
+
+  test.each([
+    ['$$\na\n\nb = c\n$$', 'blockMath"\na\n\nb = c\n"'],
+    ['\\begin{flalign*}\na\n\\end{flalign*}', 'blockMath"\\begin{align*}\na\n\\end{align*}"'],
+    ['\\begin{displaymath}\na\n\\end{displaymath}', 'blockMath"\na\n"'],
+    ['| a |\n|---|\n| $|x|$ |', 'table(text"a",inlineMath"|x|")'],
+    ['| a |\n|---|\n| `&#124;` |', 'table(text"a",codespan"&#124;")'],
+    ['```\n| a |\n|---|\n| $|x|$ |\n```', 'code"| a |\n|---|\n| $|x|$ |"'],
+  ])('%s', (text, expected) => {
+    expect(outline(getMarkdownTokens(text))).toBe(expected);
+  });
+
+  test('end where they end, and never lie in code', () => {
+    const text = '```\n$a$\n```\n`$b$` $c + d$ e';
+    const ends = [...text].map((_, position) => findMarkdownMathEnd(text, position));
+    expect(new Set(ends)).toEqual(new Set([null, text.indexOf(' e')]));
+    expect(ends.indexOf(text.indexOf(' e'))).toBe(text.indexOf('$c'));
+  });
+});
+
+test.each([
+  ['[1] [2#p3, 4][5]', 'citation"[1]" text" " citation"[2#p3, 4][5]"'],
+  ['[1](http://a.b) [^1]', 'link(text"1") text" " footnote"1"'],
+  ['~a~ ~~b~~ 5~10', 'text"~a~ " del(text"b") text" 5~10"'],
+  ['<@U:1|Li> <#t>', 'mention"<@U:1|Li>" text" " mention"<#t>"'],
+])('%s', (text, expected) => {
+  expect(outline(getMarkdownTokens(text))).toBe(`paragraph(${expected})`);
+});
+
+test('folded blocks nest, show tags in their title, and may be open to the end', () => {
+  const [outer] = getMarkdownTokens(
+    '<details type="x" open>\n<summary>A <b>b</b></summary>\n<details>\nin\n</details>\nout\n</details>',
+  ) as unknown as [{ attributes: object; summaryTokens: Token[]; tokens: Token[] }];
+  expect(outer.attributes).toEqual({ type: 'x', open: '' });
+  expect(outline(outer.summaryTokens)).toContain('&lt;b&gt;');
+  expect(outline(outer.tokens)).toBe('details(paragraph(text"in")) paragraph(text"out")');
+
+  const open = 'a <details><details></details> b';
+  expect(findMarkdownDetailsEnd(open, 5)).toBe(open.length);
+  expect(findMarkdownDetailsEnd(open, 0)).toBeNull();
+});
+
+test('HTML strings hold formulas and safe addresses alone', async () => {
+  const html = await renderMarkdownHtml(
+    '[a](javascript:b) [c](./d) ![e](data:image/svg+xml;base64,A)\n\n$x^2$ \\ce{H2O}\n\n' +
+      '<details open type="x"><summary>s</summary>t</details>',
+  );
+  expect(html).toContain(
+    '<p>a <a href="./d" target="_blank" rel="nofollow noopener noreferrer">c</a> e</p>',
+  );
+  expect(html.match(/class="katex"/g)).toHaveLength(2);
+  expect(html).not.toContain('katex-error');
+  expect(html).toContain('<details open="">');
+});
+
+describe('the outline of an answer', () => {
+  const map = (content: string) => getMarkdownAnswerMap(content, 'm');
+
+  test('names its sections and the headings they stand for', () => {
+    const content =
+      '# Title\n\n<details>\n\n## Hidden\n\n</details>\n\n## One $x$\n\n- a\n\n### Part\n\n## Two';
+    expect(map(content).map(({ title, targetId, text }) => [title, targetId, text])).toEqual([
+      ['One x', 'm-heading-1', 'One x\n\na\n\nPart'],
+      ['Part', 'm-heading-2', 'Part'],
+      ['Two', 'm-heading-3', 'Two'],
+    ]);
+  });
+
+  test('needs two headings that say something', () => {
+    expect(map('# One\n\ntext')).toEqual([]);
+    expect(map('## One\n\n## 2')).toEqual([]);
+  });
+});
