@@ -116,6 +116,7 @@ export class FloatingTooltip {
   #fill(box: HTMLElement) {
     const content = this.#content;
     if ('text' in content) box.textContent = content.text;
+    // oxlint-disable-next-line safety/raw-html -- the content comes sanitised
     else if ('html' in content) box.innerHTML = content.html;
     else if (content.element) {
       this.#home = content.element.parentElement;

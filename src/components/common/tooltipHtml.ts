@@ -19,6 +19,7 @@ export async function sanitizeTooltipHtml(html: string): Promise<string> {
   const clean = await sanitizeHtml(html, FORBIDDEN);
   if (!clean.includes('style=')) return clean;
   const template = document.createElement('template');
+  // oxlint-disable-next-line safety/raw-html -- sanitised above
   template.innerHTML = clean;
   for (const element of template.content.querySelectorAll('[style]')) {
     const isFormula = element.closest('.katex, .katex-display');

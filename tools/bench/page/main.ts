@@ -49,7 +49,7 @@ const bench = {
     bench.prepare(kind, length + 10_000);
     stage = mount(StageView, { target }) as unknown as Stage;
     for (let end = 0; end < length; end += 400) {
-      stage.show(text.slice(0, end), false);
+      stage!.show(text.slice(0, end), false);
       await nextFrame();
     }
     window.scrollTo(0, document.body.scrollHeight);
@@ -57,7 +57,7 @@ const bench = {
   },
   async flush(from: number, flushes: number) {
     for (let flush = 1; flush <= flushes; flush++) {
-      stage.show(text.slice(0, from + flush * 60), false);
+      stage!.show(text.slice(0, from + flush * 60), false);
       await nextFrame();
       await nextFrame();
     }
@@ -68,7 +68,7 @@ const bench = {
   /** Puts all that can be seen of a finished text on the page. */
   firstScreen() {
     stage = mount(StageView, { target }) as unknown as Stage;
-    stage.show(text, true);
+    stage!.show(text, true);
     void document.body.offsetHeight;
   },
   formulas: () => ({
