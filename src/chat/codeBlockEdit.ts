@@ -4,7 +4,7 @@ import { getMarkdownTokens } from '#content/lexer.ts';
 /** The text with new code in the block that was edited, also where several blocks are the same. */
 export function replaceCode(
   text: string,
-  { raw, newContent, occurrence = 0 }: CodeSave & { occurrence?: number },
+  { raw, newContent, occurrence }: CodeSave,
 ): string {
   const source = text.replace(/\r\n?/g, '\n');
   let start = 0;

@@ -5,6 +5,8 @@ export interface CodeSave {
   raw: string;
   oldContent: string;
   newContent: string;
+  /** How many blocks with the same Markdown stand before it. */
+  occurrence: number;
 }
 
 /** A task was ticked or unticked. */
