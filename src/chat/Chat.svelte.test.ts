@@ -1,0 +1,182 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-svelte';
+import type { SessionUser } from '#api/session.ts';
+import { config, models, settings, socket, user } from '#app/stores.ts';
+import Chat from '#chat/Chat.svelte';
+import { eventOf, FakeService, FakeSocket, model, world } from '#chat/fixtures/fakeService.ts';
+import { liveChats } from '#chat/liveChat.svelte.ts';
+import type { ChatMessage } from '#chat/types.ts';
+
+function fixture() {
+  return import('#chat/fixtures/fakeService.ts');
+}
+vi.mock('$app/navigation', () => ({ goto: vi.fn(async () => {}) }));
+const route = vi.hoisted(() => ({ url: new URL('http://tarnis.test/'), shallow: null }));
+vi.mock('$app/state', () => ({ page: route }));
+vi.mock('#api/conversations.ts', async () => (await fixture()).fakeModule('conversations'));
+vi.mock('#api/jobs.ts', async () => (await fixture()).fakeModule('jobs'));
+vi.mock('#api/education.ts', () => ({ getMyEducationAiAccess: async () => ({}) }));
+vi.mock('#api/inference.ts', async () => (await fixture()).fakeModule('inference'));
+
+let service: FakeService;
+let live: FakeSocket;
+
+beforeEach(() => {
+  sessionStorage.clear();
+  service = world.service = new FakeService();
+  socket.set((live = new FakeSocket()) as never);
+  models.set([model('a'), model('b')]);
+  settings.set({});
+  config.set({});
+  user.set({ id: 'u1', name: 'Lin', role: 'user', access: {} } as SessionUser);
+});
+afterEach(() => {
+  at('/');
+  liveChats.clear();
+});
+
+function at(address: string) {
+  route.url = new URL(address, 'http://tarnis.test');
+}
+
+/** Stores a chat in which each text answers the one before it. */
+function store(id: string, ...texts: string[]) {
+  const messages: Record<string, Partial<ChatMessage>> = {};
+  texts.forEach((content, place) => {
+    const parentId = place ? `m${place - 1}` : null;
+    const childrenIds = place < texts.length - 1 ? [`m${place + 1}`] : [];
+    const rest = place % 2 ? { role: 'assistant', done: true, model: 'a' } : { role: 'user' };
+    messages[`m${place}`] = { id: `m${place}`, parentId, childrenIds, content, ...rest };
+  });
+  const history = { messages, currentId: `m${texts.length - 1}` };
+  service.chats.set(id, { title: 'Triangles', models: ['a'], history } as never);
+}
+
+/** Renders the page as large as a window. */
+async function show(id = '') {
+  const screen = await render(Chat, { chatIdProp: id });
+  screen.container.style.height = '600px';
+  return screen;
+}
+
+const composer = () => document.getElementById('tn-chat-input') as HTMLTextAreaElement | null;
+const composed = () => composer()?.value ?? composer()?.textContent;
+const area = () => document.getElementById('tn-messages-container')!;
+const distance = () => area().scrollHeight - area().scrollTop - area().clientHeight;
+
+test('an edited question is another version; the first one keeps what followed', async () => {
+  store('c1', 'What is a root?', 'A plant part', 'And in algebra?', 'A number');
+  const screen = await show('c1');
+  await screen.getByRole('button', { name: 'Edit' }).first().click();
+  await userEvent.keyboard(' Of 9!');
+  await screen.getByRole('button', { name: 'Send' }).click();
+
+  await expect.element(screen.getByText('What is a root? Of 9!')).toBeVisible();
+  await expect.element(screen.getByText('And in algebra?')).not.toBeInTheDocument();
+  await vi.waitFor(() => expect(service.asked.at(-1)?.model).toBe('a'));
+
+  await screen.getByRole('button', { name: 'Previous' }).click();
+  await expect.element(screen.getByText('And in algebra?')).toBeVisible();
+});
+
+test('an edit that is refused or can not be saved loses no word', async () => {
+  models.set([]);
+  store('c1', 'What is a root?', 'A plant part');
+  service.chats.get('c1')!.models = [''];
+  const screen = await show('c1');
+  await screen.getByRole('button', { name: 'Edit' }).first().click();
+  await userEvent.keyboard(' Of 9!');
+  const save = screen.getByRole('button', { name: 'Save', exact: true });
+  await save.click();
+  await expect
+    .element(screen.getByRole('textbox', { name: 'Edit' }))
+    .toHaveValue('What is a root? Of 9!');
+
+  models.set([model('a')]);
+  service.onWrite = () => {
+    throw 'Offline';
+  };
+  await save.click();
+  await expect.element(save).not.toBeInTheDocument();
+  await expect.element(screen.getByText('What is a root? Of 9!')).toBeVisible();
+
+  service.onWrite = () => {};
+  const stored = () => service.chats.get('c1')!.history.messages.m0.content;
+  await vi.waitFor(() => expect(stored()).toBe('What is a root? Of 9!'), 5000);
+});
+
+test('the end of an answer stays in view until the reader scrolls up, however little', async () => {
+  store('c1', ...Array.from({ length: 40 }, (_, index) => `Message ${index}`));
+  const screen = await show('c1');
+  await expect.element(screen.getByText('Message 39')).toBeInViewport();
+  const grow = async () => {
+    const text = Array.from({ length: 8 }, () => 'And on it goes.').join('\n\n');
+    live.receive('tarnis:conversation', eventOf('c1', 'm39', 'message', { content: text }));
+    await new Promise((resolve) => setTimeout(resolve, 120));
+  };
+  await grow();
+  expect(distance()).toBeLessThan(2);
+
+  area().scrollTop -= 25;
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  const place = area().scrollTop;
+  await grow();
+  expect(area().scrollTop).toBe(place);
+
+  area().scrollTop = area().scrollHeight;
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  await grow();
+  expect(distance()).toBeLessThan(2);
+});
+
+test('older messages come in above without moving what is being read', async () => {
+  store('c1', ...Array.from({ length: 60 }, (_, index) => `Message ${index}`));
+  const screen = await show('c1');
+  await expect.element(screen.getByText('Message 59')).toBeInViewport();
+  const first = screen.getByText('Message 39');
+  await expect.element(first).toBeInTheDocument();
+  await expect.element(screen.getByText('Message 38')).not.toBeInTheDocument();
+
+  area().scrollTop = 0;
+  await expect.element(screen.getByText('Message 20')).toBeInTheDocument();
+  await expect.element(first).toBeInViewport();
+});
+
+test('an unsent message is there again, but never in place of a question from the address', async () => {
+  const screen = await show();
+  await vi.waitFor(() => expect(composer()).not.toBeNull());
+  await userEvent.click(composer()!);
+  await userEvent.keyboard('Half a thought');
+  await vi.waitFor(() => expect(sessionStorage.getItem('tn.draft')).toContain('Half a thought'));
+  await screen.unmount();
+
+  const again = await show();
+  await vi.waitFor(() => expect(composed()).toBe('Half a thought'));
+  await again.unmount();
+
+  at('/?q=Why is the sky blue&submit=false');
+  await show();
+  await vi.waitFor(() => expect(composed()).toBe('Why is the sky blue'));
+});
+
+test('of several answers, the conversation goes on from the selected one', async () => {
+  store('c1', 'What is a root?', 'A plant part');
+  const { messages } = service.chats.get('c1')!.history;
+  const { m0: question, m1: first } = messages;
+  Object.assign(question, { models: ['a', 'b'], childrenIds: ['m1', 'm2'] });
+  messages.m2 = { ...first, id: 'm2', content: 'A number', model: 'b', modelIdx: 1 };
+  first.modelIdx = 0;
+  const screen = await show('c1');
+
+  const selectB = screen.getByRole('button', { name: 'Select Model b' });
+  await expect.element(selectB).toHaveAttribute('aria-pressed', 'false');
+  await selectB.click();
+  await expect.element(selectB).toHaveAttribute('aria-pressed', 'true');
+
+  await userEvent.click(composer()!);
+  await userEvent.keyboard('Go on{Enter}');
+  await vi.waitFor(() => expect(service.asked).toHaveLength(1));
+  const sent = service.asked[0].messages as ChatMessage[];
+  expect(sent.map(({ content }) => content)).toEqual(['What is a root?', 'A number', 'Go on']);
+});

@@ -1,0 +1,40 @@
+import { getChatByShareId } from '#api/conversations.ts';
+import { readSessionToken } from '#api/sessionToken.ts';
+import { normalizeChatRecord } from '#chat/recordRepair.ts';
+import type { MessageTree } from '#chat/types.ts';
+
+export const NOT_SHARED = 'Share link expired or not found';
+
+/** A chat as its owner has shared it. */
+export interface SharedChat {
+  /** The service's row, by which it can be cloned. */
+  id: string;
+  title: string;
+  history: MessageTree;
+  /** Milliseconds. */
+  time: number;
+  author: { id: string };
+}
+
+/** Fails with `NOT_SHARED` where there is nothing to show, else with the reason. */
+export async function readSharedChat(shareId: string): Promise<SharedChat> {
+  const row = await getChatByShareId(readSessionToken(), shareId);
+  const chat = normalizeChatRecord(row?.chat);
+  if (!chat) throw NOT_SHARED;
+  return {
+    id: row.id,
+    title: chat.title,
+    history: asFinished(chat.history),
+    time: chat.timestamp ?? row.updated_at * 1000,
+    author: { id: row.user_id || 'shared' },
+  };
+}
+
+/** Nothing is being written here, whatever the stored chat says. */
+function asFinished(history: MessageTree): MessageTree {
+  const messages = Object.entries(history.messages).map(([id, message]) => [
+    id,
+    message.role === 'user' ? message : { ...message, done: true },
+  ]);
+  return { ...history, messages: Object.fromEntries(messages) };
+}
