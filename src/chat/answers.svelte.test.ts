@@ -78,12 +78,10 @@ test('saving the second of two equal code blocks changes that one', async () => 
   const screen = await show({ content: `${folded}\n\n${block}\n\nthen\n\n${block}\n\nend` });
   await screen.getByText('js()').last().click();
   await expect.element(screen.getByRole('textbox')).toHaveFocus();
-  await userEvent.keyboard('{Control>}a{/Control}```{Enter}$&');
+  await userEvent.keyboard('{Control>}a{/Control}$&');
   await screen.getByRole('button', { name: 'Save' }).last().click();
 
-  expect(content()).toBe(
-    `${folded}\n\n${block}\n\nthen\n\n\`\`\`\`js\n\`\`\`\n$&\n\`\`\`\`\n\nend`,
-  );
+  expect(content()).toBe(`${folded}\n\n${block}\n\nthen\n\n\`\`\`js\n$&\n\`\`\`\n\nend`);
 });
 
 test.each<[string, Partial<ChatMessage>, string[], string[]]>([

@@ -2,10 +2,7 @@ import type { CodeSave } from '#content/markdownEvents.ts';
 import { getMarkdownTokens } from '#content/lexer.ts';
 
 /** The text with new code in the block that was edited, also where several blocks are the same. */
-export function replaceCode(
-  text: string,
-  { raw, newContent, occurrence }: CodeSave,
-): string {
+export function replaceCode(text: string, { raw, newContent, occurrence }: CodeSave): string {
   const source = text.replace(/\r\n?/g, '\n');
   let start = 0;
   let before = 0;

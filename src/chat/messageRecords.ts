@@ -30,6 +30,25 @@ export function normalizeUserMessage(value: unknown, fallbackId = ''): ChatMessa
   return withoutAbsent(message);
 }
 
+/** Lists are replaced when they change: while an answer grows, the others are read only once. */
+function once<Entry>(read: (list: unknown) => Entry[] | undefined) {
+  const known = new WeakMap<object, Entry[] | undefined>();
+  return (value: unknown) => {
+    if (!Array.isArray(value)) return undefined;
+    if (!known.has(value)) known.set(value, read(value));
+    return known.get(value);
+  };
+}
+
+const listsOf = {
+  files: once(normalizeMessageFiles),
+  embeds: once((list) => firstEntries(list)?.filter((embed) => typeof embed === 'string' && embed)),
+  sources: once(normalizeSources),
+  runs: once((list) => recordsOf(list)?.map((run) => ({ ...run }) as CodeExecution)),
+  steps: once(normalizeStatusHistory),
+  followUps: once(normalizeFollowUps),
+};
+
 export function normalizeAssistantMessage(value: unknown, fallbackId = ''): ChatMessage {
   const source = messageRecord(value);
   return withoutAbsent({
@@ -40,16 +59,16 @@ export function normalizeAssistantMessage(value: unknown, fallbackId = ''): Chat
     content: messageContentText(source.content),
     done: Boolean(source.done),
     timestamp: finite(source.timestamp),
-    files: normalizeMessageFiles(source.files),
-    embeds: firstEntries(source.embeds)?.filter((embed) => typeof embed === 'string' && embed),
-    sources: normalizeSources(source.sources),
-    citations: normalizeSources(source.citations),
-    code_executions: recordsOf(source.code_executions)?.map((run) => ({ ...run }) as CodeExecution),
-    statusHistory: normalizeStatusHistory(source.statusHistory),
+    files: listsOf.files(source.files),
+    embeds: listsOf.embeds(source.embeds),
+    sources: listsOf.sources(source.sources),
+    citations: listsOf.sources(source.citations),
+    code_executions: listsOf.runs(source.code_executions),
+    statusHistory: listsOf.steps(source.statusHistory),
     status: normalizeStatusEntry(source.status),
     error: normalizeMessageError(source.error),
     usage: toSafeJson(source.usage),
-    followUps: normalizeFollowUps(source.followUps),
+    followUps: listsOf.followUps(source.followUps) ?? [],
   });
 }
 

@@ -1,5 +1,5 @@
 import type { CatalogModel, ModelCapabilities } from '#api/assistants.ts';
-import type { SourceEntry } from '#chat/types.ts';
+import { groupCitations } from '#chat/citations.ts';
 
 /** Whether a model may do something; what its record does not mention it may. */
 export const isCapable = (
@@ -7,13 +7,8 @@ export const isCapable = (
   capability: keyof ModelCapabilities,
 ) => model?.info?.meta?.capabilities?.[capability] !== false;
 
-/** What the citation numbers of an answer stand for, as its list of sources counts them. */
-export function sourceLabels(sources: SourceEntry[] = []): string[] {
-  const labels = new Map<string, string>();
-  for (const { source, metadata } of sources)
-    for (const { source: id, name } of metadata) {
-      const label = name || (/^https?:\/\//.test(id) ? id : source?.name || id);
-      if (!labels.has(id)) labels.set(id, label);
-    }
-  return [...labels.values()];
-}
+/** What the citation numbers of an answer stand for. */
+export const sourceLabels = (sources: unknown): string[] =>
+  groupCitations(sources).map(({ id, source, metadata }) =>
+    String(metadata[0]?.name || source.name || id),
+  );
