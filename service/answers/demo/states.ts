@@ -229,5 +229,6 @@ input{width:100%;accent-color:#0f766e}output{font-size:24px;font-weight:600}</st
 <script>
 const input=document.querySelector('input');
 input.oninput=()=>{document.querySelector('output').value=input.value**2};
-parent.postMessage({type:'iframe:height',height:document.documentElement.offsetHeight},'*');
+const tell=()=>parent.postMessage({type:'iframe:height',height:document.documentElement.offsetHeight},'*');
+new ResizeObserver(tell).observe(document.documentElement);
 </script>`;
