@@ -26,14 +26,13 @@ function inTurn(step: () => Promise<void>): Promise<void> {
   return turn;
 }
 
-/** The copy on this device at once, then what the service keeps. */
-export async function loadUserSettings() {
+/** Shows the copy on this device at once, then what the service keeps. */
+export function loadUserSettings(): Promise<void> {
   const show = (record: UserSettings) => {
     if (Object.keys(record).length) settings.set(unsaved.reduce(apply, record));
   };
   show(readStoredSettings());
-  // Without an answer the page goes on with what it has.
-  await inTurn(async () => show(await readRecord())).catch(() => {});
+  return inTurn(async () => show(await readRecord()));
 }
 
 /**

@@ -7,6 +7,7 @@ import { config, user } from '#app/stores.ts';
 import { toast } from '#components/common/toast.ts';
 
 vi.mock('$app/navigation', () => ({ goto: vi.fn() }));
+vi.mock('#app/layouts/sharedLoads.ts', () => ({ loadAhead: vi.fn() }));
 vi.mock('#components/common/toast.ts', () => ({ toast: { error: vi.fn() } }));
 
 const TOKEN = 'tarnis.session.v1';

@@ -81,6 +81,11 @@ async function applySession(session: Session) {
   if (lastSeen?.length) chats.set(lastSeen as ChatListItem[]);
 }
 
+async function loadAhead(path: string) {
+  const loads = await import('#app/layouts/sharedLoads.ts').catch(() => null);
+  loads?.loadAhead(path);
+}
+
 /**
  * From an empty page to its first route: token, configuration, user. Answers false when the page is
  * being left instead, because the service cannot be reached.
@@ -89,6 +94,7 @@ export async function bootChain(): Promise<boolean> {
   const token = await findSessionToken();
   const { pathname, search } = location;
   const asked = askForSession(token);
+  if (token && !isPublicPath(pathname)) void loadAhead(pathname);
   const found = await loadConfig(token);
   debugLog('Backend config:', found);
 

@@ -1,11 +1,14 @@
 import { getBanners } from '#api/runtimeSettings.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
+import { onSessionEnd } from '#app/endSession.ts';
 import { isChatRoute, needsModels } from '#app/layouts/paths.ts';
 import { STORAGE_KEYS } from '#app/storageKeys.ts';
 import { banners } from '#app/stores.ts';
 import { localStore } from '#base/browserStorage.ts';
 import { loadOnce } from '#base/loadOnce.ts';
+import { preloadMessageInput } from '#composer/preloadMessageInput.ts';
 import { refreshModels } from '#models/catalogue.ts';
+import { loadUserSettings } from '#settings/userSettings.ts';
 
 /** Drafts live in the tab. Earlier releases left theirs on the device. */
 export function removeStaleDrafts() {
@@ -13,17 +16,26 @@ export function removeStaleDrafts() {
     if (key.startsWith(STORAGE_KEYS.draft)) localStore.remove(key);
 }
 
-const loadBanners = () => getBanners(readSessionToken()).then(banners.set);
+/** Loads once a session. After a failure, of which nothing is said, the next page tries again. */
+function oncePerSession(load: () => Promise<void>) {
+  let once = loadOnce(load);
+  onSessionEnd(() => (once = loadOnce(load)));
+  return () => once().catch(() => {});
+}
 
-/**
- * What several pages show is loaded once, when the first page opens that needs it. After a failure,
- * of which nothing is said, the next page that needs it tries again.
- */
-export function sharedLoads() {
-  const [modelsOnce, bannersOnce] = [loadOnce(refreshModels), loadOnce(loadBanners)];
+export const settingsLoaded = oncePerSession(loadUserSettings);
+const modelsLoaded = oncePerSession(refreshModels);
+const bannersLoaded = oncePerSession(() => getBanners(readSessionToken()).then(banners.set));
 
-  return (path: string, hasPinnedModels: boolean) => {
-    if (needsModels(path) || hasPinnedModels) modelsOnce().catch(() => {});
-    if (isChatRoute(path)) bannersOnce().catch(() => {});
-  };
+/** What several pages show is loaded when the first page opens that needs it. */
+export function loadFor(path: string, hasPinnedModels = false) {
+  if (needsModels(path) || hasPinnedModels) void modelsLoaded();
+  if (isChatRoute(path)) void bannersLoaded();
+}
+
+/** Asks while the session is still being restored, so that the first page appears complete. */
+export function loadAhead(path: string) {
+  void settingsLoaded();
+  loadFor(path);
+  if (isChatRoute(path)) preloadMessageInput().catch(() => {});
 }
