@@ -63,6 +63,7 @@ function chartLook() {
     background: 'transparent',
     range: { category: series },
     view: { stroke: null },
+    axisBand: { labelAngle: 0, labelOverlap: true },
     ...Object.fromEntries(
       ['bar', 'line', 'area', 'point', 'rect', 'arc'].map((mark) => [mark, { color: series[0] }]),
     ),

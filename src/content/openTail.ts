@@ -38,7 +38,7 @@ const firstLine = (text: string) => text.trimStart().split('\n', 1)[0];
 
 /** Lines that may still become an item, a heading, a rule, a quote, a title's underline or an address. */
 const UNDECIDED_LINE =
-  /^[ \t]*(?:[-+*]|\d{1,9}[.)]?|#{1,6}|>|[-+*] \[[ xX]?\]?|[|:=\- ]+|[`~]{1,2}|(?:`{3,}|~{3,}|\[[^\]^]+\]:).*)[ \t]*$/;
+  /^[ \t]*(?:[-+*]|\d{1,9}[.)]?|#{1,6}|>(?: \[!?[A-Z]*\]?)?|[-+*] \[[ xX]?\]?|[|:=\- ]+|[`~]{1,2}|(?:`{3,}|~{3,}|\[[^\]^]+\]:).*)[ \t]*$/;
 
 /** The text as it can be shown now. */
 export function settleOpenTail(text: string): string {
