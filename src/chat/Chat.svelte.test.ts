@@ -118,6 +118,7 @@ test('the end of an answer stays in view until the reader scrolls up, however li
   await grow();
   expect(distance()).toBeLessThan(2);
 
+  area().dispatchEvent(new WheelEvent('wheel'));
   area().scrollTop -= 25;
   await new Promise((resolve) => setTimeout(resolve, 50));
   const place = area().scrollTop;

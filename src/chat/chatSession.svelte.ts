@@ -23,14 +23,6 @@ import { i18n } from '#locales/i18n.ts';
 export type { ChatView };
 
 const LONGEST_TITLE = 50;
-/** Pixels from the end at which whoever scrolls down to it follows it again. */
-const REACHES_END = 40;
-
-interface ScrollPlace {
-  scrollTop: number;
-  scrollHeight: number;
-  clientHeight: number;
-}
 
 export interface ChatSessionOptions {
   /** A stored chat, to be read with `load`. */
@@ -293,21 +285,9 @@ export class ChatSession extends LiveChat {
     return true;
   }
 
-  #reader = { scrollTop: 0, scrollHeight: 0 };
-
-  /**
-   * Tells where the reader is. Call it while scrolling, once a frame. Whoever moves up leaves the end,
-   * however little; the words that arrive meanwhile must not pull them back.
-   */
-  onScroll({ scrollTop, scrollHeight, clientHeight }: ScrollPlace) {
-    const distance = scrollHeight - scrollTop - clientHeight;
-    const before = this.#reader;
-    this.#reader = { scrollTop, scrollHeight };
-    // A page that has become shorter moves by itself.
-    const movedUp =
-      scrollTop < before.scrollTop && scrollHeight >= before.scrollHeight && distance > 1;
-    if (!movedUp && distance > REACHES_END) return;
-    if (this.autoScroll && movedUp && this.delivery.pending) this.scrolledAwayWhileStreaming = true;
-    this.autoScroll = !movedUp;
+  /** The reader has scrolled up: the words that arrive must not pull them back. */
+  leaveEnd() {
+    if (this.autoScroll && this.delivery.pending) this.scrolledAwayWhileStreaming = true;
+    this.autoScroll = false;
   }
 }

@@ -1,13 +1,17 @@
-import { tick } from 'svelte';
+import { tick, untrack } from 'svelte';
 import type { Attachment } from 'svelte/attachments';
 import { on } from 'svelte/events';
 import { scrollBehavior } from '#app/motion.ts';
 import { messageElementId } from '#chat/anchors.ts';
 import type { ChatSession } from '#chat/chatSession.svelte.ts';
 
-/** As long as something unfolds. */
+/** As long as something unfolds, in milliseconds. */
 const UNFOLDING = 400;
-const NEAR_END = 40;
+/** A movement of the page this soon after a touch of the reader is theirs. */
+const BY_HAND = 300;
+/** Pixels from the end at which a jump upwards leaves it, and at which it is followed again. */
+const LEAVES_END = 168;
+const REACHES_END = 40;
 
 /**
  * The scroll area of a conversation. While the reader follows the end it stays in view, whatever
@@ -19,6 +23,9 @@ export class ThreadScroll {
   #session: () => ChatSession;
   #area: HTMLElement | undefined;
   #unfolding: ReturnType<typeof setTimeout> | undefined;
+  #top = 0;
+  #movesUp = false;
+  #touchedAt = -Infinity;
 
   constructor(session: () => ChatSession) {
     this.#session = session;
@@ -38,14 +45,24 @@ export class ThreadScroll {
     const growth = new ResizeObserver(keepEnd);
     growth.observe(area);
     growth.observe(area.firstElementChild!);
-    keepEnd();
+    untrack(keepEnd);
 
+    const touch = () => (this.#touchedAt = performance.now());
     const releases = [
+      on(area, 'wheel', touch),
+      on(area, 'touchmove', touch),
+      on(area, 'keydown', touch),
+      on(area, 'pointerdown', touch),
+      on(area, 'pointermove', ({ buttons }) => buttons && touch()),
       on(area, 'scroll', () => {
+        this.#movesUp = area.scrollTop < this.#top;
+        this.#top = area.scrollTop;
+        if (this.#movesUp && performance.now() - this.#touchedAt < BY_HAND)
+          this.#session().leaveEnd();
+        // Once the page has settled: text that comes and goes moves it as well.
         frame ||= requestAnimationFrame(() => {
           frame = 0;
-          this.scrolled = area.scrollTop > 8;
-          this.#session().onScroll(area);
+          setTimeout(() => this.#settle());
         });
       }),
       on(area, 'click', ({ target }) => {
@@ -64,14 +81,25 @@ export class ThreadScroll {
     };
   };
 
+  get #distance() {
+    const { scrollHeight = 0, scrollTop = 0, clientHeight = 0 } = this.#area ?? {};
+    return scrollHeight - scrollTop - clientHeight;
+  }
+
+  /** A search or a link may have led the reader up; and whoever comes down to the end follows it again. */
+  #settle() {
+    if (!this.#area) return;
+    this.scrolled = this.#top > 8;
+    if (this.#movesUp && this.#distance > LEAVES_END) this.#session().leaveEnd();
+    if (!this.#movesUp && this.#distance <= REACHES_END) this.#session().autoScroll = true;
+  }
+
   /** What the reader unfolds is there to be read: the page stays, and follows on only if little came. */
   #unfold() {
     clearTimeout(this.#unfolding);
     this.#unfolding = setTimeout(() => {
       this.#unfolding = undefined;
-      const area = this.#area;
-      if (area && area.scrollHeight - area.scrollTop - area.clientHeight > NEAR_END)
-        this.#session().autoScroll = false;
+      if (this.#distance > REACHES_END) this.#session().leaveEnd();
     }, UNFOLDING);
   }
 
