@@ -191,8 +191,20 @@ export async function shareNativeFile(title: string, uri: string): Promise<void>
   await call('Share', 'share', { title, files: [uri], dialogTitle: 'Tarnis' });
 }
 
-export async function openNativeFile(uri: string): Promise<void> {
-  await call('FileViewer', 'open', { path: uri });
+/** Shows a file of the phone: pictures, films and sound in its player, others in their own app. */
+export async function openNativeFile(uri: string, isMedia = false): Promise<void> {
+  await call('FileViewer', isMedia ? 'previewMedia' : 'open', { path: uri });
+}
+
+/** Downloads a file into the app's cache folder and gives its address there. */
+export async function downloadNativeFile(
+  url: string,
+  path: string,
+  headers?: Record<string, string>,
+): Promise<string> {
+  const timeouts = { connectTimeout: 60_000, readTimeout: 120_000 };
+  const options = { url, path, headers, progress: false, ...timeouts };
+  return (await call<{ uri: string }>('FileTransfer', 'downloadFile', options)).uri;
 }
 
 /** A rough position, at most a minute old. */
@@ -206,4 +218,37 @@ export async function getNativeCurrentPosition(): Promise<Pick<
     timeout: 10_000,
     maximumAge: 60_000,
   });
+}
+
+/** Speaks a text in place of whatever is being spoken, and answers once that is done. */
+export async function nativeSpeakText(
+  text: string,
+  options: { lang?: string; rate?: number; pitch?: number; volume?: number } = {},
+): Promise<boolean> {
+  if (!isNativeShell() || !text.trim()) return false;
+  await call('TextToSpeech', 'speak', {
+    lang: navigator.language || 'zh-CN',
+    rate: 1,
+    pitch: 1,
+    volume: 1,
+    category: 'playback',
+    ...options,
+    text,
+  });
+  return true;
+}
+
+export async function stopNativeTextToSpeech(): Promise<boolean> {
+  if (!isNativeShell()) return false;
+  await call('TextToSpeech', 'stop');
+  return true;
+}
+
+/** Whether the screen stays on without touches. False where the phone can't do that. */
+export async function setNativeKeepAwake(on: boolean): Promise<boolean> {
+  if (!isNativeShell()) return false;
+  const support = call<{ isSupported?: boolean }>('KeepAwake', 'isSupported');
+  if (!(await support.catch(() => null))?.isSupported) return false;
+  await call('KeepAwake', on ? 'keepAwake' : 'allowSleep');
+  return true;
 }
