@@ -15,6 +15,7 @@ import { education } from './areas/education.ts';
 import { identity } from './areas/identity.ts';
 import { runtime } from './areas/inference.ts';
 import { jobs } from './areas/jobs.ts';
+import { library } from './areas/library.ts';
 import { me } from './areas/me.ts';
 import { engagement, learningNotices, notifications } from './areas/notifications.ts';
 import { people } from './areas/people.ts';
@@ -101,6 +102,7 @@ function routes(platform: Platform) {
   api.route('/jobs', jobs(platform));
   api.route('/assistants', assistants(platform));
   api.route('/resources', resources(platform));
+  api.route('/library', library(platform));
   api.route('/runtime-settings', runtimeSettings(platform));
   api.route('/learning/notifications', learningNotices(platform));
   api.route('/learning', education(platform));

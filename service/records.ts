@@ -89,6 +89,18 @@ export interface Resource {
   updated_at: number;
 }
 
+export interface KnowledgeBase {
+  id: string;
+  owner: string;
+  name: string;
+  description: string;
+  file_ids: string[];
+  /** Null is open to everybody. */
+  access_control: Json | null;
+  created_at: number;
+  updated_at: number;
+}
+
 /** Something that somebody is told, and may read or not. */
 export interface Notice {
   id: string;
@@ -131,6 +143,7 @@ export function openCollections(store: Store) {
     sharedChats: store.collection<SharedChat>('sharedChats'),
     folders: store.collection<Folder>('folders'),
     resources: store.collection<Resource>('resources'),
+    knowledgeBases: store.collection<KnowledgeBase>('knowledgeBases'),
     notices: store.collection<Notice>('notices'),
     settingGroups: store.collection<Setting>('settings'),
     models: store.collection<StoredModel>('models'),

@@ -1,3 +1,4 @@
+import { utils, write } from '@e965/xlsx';
 import { expect, test } from 'vitest';
 import { API, startService } from './testService.ts';
 
@@ -32,10 +33,28 @@ test('a file is read while its status is followed', async () => {
   });
 });
 
-test('an empty file fails with a reason', async () => {
-  const { id } = await upload(new File([], 'empty.txt'));
+const SHEET = utils.book_new(
+  utils.aoa_to_sheet([
+    ['姓名', '分数'],
+    ['李子墨', 84],
+  ]),
+  '成绩',
+);
+
+test.each([
+  [
+    'a spreadsheet',
+    '成绩.xlsx',
+    write(SHEET, { type: 'array' }),
+    { content: '姓名,分数\n李子墨,84' },
+  ],
+  ['a film', 'film.mp4', 'ftyp', { status: 'completed' }],
+  ['an empty file', 'empty.txt', '', { error: expect.stringContaining('空') }],
+  ['a damaged document', 'torn.pdf', '%PDF-1.7', { error: expect.stringContaining('损坏') }],
+])('%s is read as far as it can be', async (_kind, name, content, expected) => {
+  const { id } = await upload(new File([content], name));
   const frames = (await process(id)).slice(0, -1).map((line) => JSON.parse(line.slice(6)));
-  expect(frames.at(-1)).toMatchObject({ error: expect.stringContaining('空') });
+  expect(frames.at(-1)).toMatchObject(expected);
 });
 
 test('the bytes come back whole or in part, to those who may see them', async () => {

@@ -1,4 +1,5 @@
-import { isRecord, textOf } from '../base/http.ts';
+import { mayReadFile, mayUse } from '../base/access.ts';
+import { isRecord, type Json, textOf } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { AnswerPiece } from './pieces.ts';
 import type { Question } from './question.ts';
@@ -10,14 +11,23 @@ export interface Reading {
   text: string;
 }
 
-/** Only the person's own files: an id in a request proves nothing. */
-export function readingsOf({ resources }: Platform, { body, person }: Question): Reading[] {
-  const files = Array.isArray(body.files) ? body.files.filter(isRecord) : [];
+/** Only what the person may read: an id in a request proves nothing. */
+export function readingsOf(platform: Platform, { body, person }: Question): Reading[] {
+  const { knowledgeBases, resources } = platform;
+  const sent = Array.isArray(body.files) ? body.files.filter(isRecord) : [];
+  const files = sent.flatMap((file): Json[] => {
+    const base = file.type === 'collection' && knowledgeBases.get(textOf(file.id));
+    return base && mayUse(person, base) ? base.file_ids.map((id) => ({ id })) : [file];
+  });
   return files
     .map((file) => {
       const stored = resources.get(textOf(file.id));
-      const text = stored?.owner === person.id ? stored.data.content : textOf(file.content);
-      return { id: textOf(file.id), name: textOf(file.name), text: (text ?? '').trim() };
+      const known = stored && mayReadFile(platform, person, stored) ? stored : null;
+      return {
+        id: textOf(file.id),
+        name: textOf(file.name) || (known?.filename ?? ''),
+        text: (known ? (known.data.content ?? '') : textOf(file.content)).trim(),
+      };
     })
     .filter(({ text }) => text);
 }

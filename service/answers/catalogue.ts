@@ -1,3 +1,4 @@
+import { mayUse } from '../base/access.ts';
 import { isRecord, type Json, textOf } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Person, StoredModel } from '../records.ts';
@@ -68,15 +69,6 @@ const presetOf = (record: StoredModel): CatalogModel => ({
   tags: record.meta.tags ?? [],
   info: record,
 });
-
-/** Without a rule a model is everybody's; an empty rule leaves it to its owner. */
-export function mayUse(person: Person, model: Json | StoredModel | undefined, right = 'read') {
-  if (person.role === 'admin' || !model || model.owner === person.id) return true;
-  const rule = model.access_control;
-  if (rule == null) return right === 'read';
-  const grant = isRecord(rule) ? rule[right] : null;
-  return isRecord(grant) && Array.isArray(grant.user_ids) && grant.user_ids.includes(person.id);
-}
 
 /** The model that really answers, with the instructions and parameters of those built on it. */
 export function resolveModel(platform: Platform, person: Person, id: string) {

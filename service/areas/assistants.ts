@@ -1,5 +1,6 @@
 import { type Context, Hono } from 'hono';
-import { catalogueFor, mayUse } from '../answers/catalogue.ts';
+import { catalogueFor } from '../answers/catalogue.ts';
+import { mayUse } from '../base/access.ts';
 import {
   active,
   administrator,

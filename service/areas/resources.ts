@@ -3,6 +3,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { type Context, Hono } from 'hono';
 import { streamSSE } from 'hono/streaming';
 import { getMimeType } from 'hono/utils/mime';
+import { mayReadFile } from '../base/access.ts';
 import {
   active,
   administrator,
@@ -15,7 +16,7 @@ import {
   textOf,
   type Visit,
 } from '../base/http.ts';
-import { isTextFile, readText } from '../base/fileText.ts';
+import { textIn } from '../base/fileText.ts';
 import type { Platform } from '../platform.ts';
 import type { Resource } from '../records.ts';
 
@@ -29,6 +30,10 @@ export function resources(platform: Platform) {
     const { person } = c.var;
     return file && (file.owner === person.id || person.role === 'admin') ? file : notFound(c);
   };
+  const readable = (c: Context<Visit>): Resource => {
+    const file = resources.get(c.req.param('id') ?? '');
+    return file && mayReadFile(platform, c.var.person, file) ? file : notFound(c);
+  };
 
   return new Hono<Visit>()
     .get('/:id/content', (c) => {
@@ -36,7 +41,7 @@ export function resources(platform: Platform) {
       // Who shares a chat shares the pictures in it.
       const open = file && sharedChats.mentions(file.id);
       if (!open && !c.var.person) refuse(c, 401, '请登录后查看。', 'Please sign in to see this.');
-      const { id, meta, filename } = open ? file : named(c);
+      const { id, meta, filename } = open ? file : readable(c);
       c.header('Content-Disposition', `inline; filename*=UTF-8''${encodeURIComponent(filename)}`);
       return contents.serve(c, id, meta.content_type) ?? notFound(c);
     })
@@ -82,7 +87,7 @@ export function resources(platform: Platform) {
       return c.json(true);
     })
 
-    .get('/:id', (c) => c.json(named(c)))
+    .get('/:id', (c) => c.json(readable(c)))
     .get('/:id/process/status', (c) => {
       const file = named(c);
       if (c.req.query('stream') !== 'true') return c.json(file.data);
@@ -92,7 +97,7 @@ export function resources(platform: Platform) {
           await frame({ status: 'pending' });
           await pause(options.pace * 10);
         }
-        await frame(extractText(c, platform, file.id));
+        await frame(await extractText(c, platform, file.id));
         await stream.writeSSE({ data: '[DONE]' });
       });
     })
@@ -104,21 +109,31 @@ export function resources(platform: Platform) {
     });
 }
 
-/** Reads the text of a file that waits for it, once. */
-function extractText(c: Context, { contents, resources }: Platform, id: string): Resource['data'] {
+/** Reads the text of a file that waits for it. */
+async function extractText(
+  c: Context,
+  { contents, resources }: Platform,
+  id: string,
+): Promise<Resource['data']> {
   const file = resources.get(id);
   if (file?.data.status !== 'pending') return file?.data ?? { status: 'failed' };
+  const failed = (chinese: string, english: string): Resource['data'] => {
+    return { status: 'failed', error: speaksChinese(c) ? chinese : english };
+  };
   const bytes = contents.get(id)!;
-  let data: Resource['data'] = { status: 'completed' };
-  if (!bytes.length) {
-    const error = speaksChinese(c)
-      ? '文件是空的，请选择其他文件。'
-      : 'This file is empty. Choose another one.';
-    data = { status: 'failed', error };
-  } else if (isTextFile(file.filename, file.meta.content_type)) {
-    data = { status: 'completed', content: readText(bytes) };
+  let data = failed('文件是空的，请选择其他文件。', 'This file is empty. Choose another one.');
+  if (bytes.length) {
+    data = await textIn(file.filename, file.meta.content_type, bytes).then(
+      (content) => ({ status: 'completed', content }),
+      () =>
+        failed(
+          '无法读取这个文件，它可能已损坏或设有密码。',
+          'This file could not be read. It may be damaged or have a password.',
+        ),
+    );
   }
-  return resources.change(id, { data }).data;
+  // Deleted while it was read.
+  return resources.get(id) ? resources.change(id, { data }).data : data;
 }
 
 function metadataOf(sent: unknown) {

@@ -1,6 +1,7 @@
 import type { Platform } from '../platform.ts';
 import { seedChats } from './chats.ts';
 import { seedHouse } from './house.ts';
+import { seedLibrary } from './library.ts';
 import { seedPeople } from './people.ts';
 
 /** What a fresh service starts with. */
@@ -8,6 +9,7 @@ export async function seed(platform: Platform) {
   await seedPeople(platform);
   platform.store.together(() => {
     seedHouse(platform);
+    seedLibrary(platform);
     seedChats(platform);
   });
 }
