@@ -23,6 +23,14 @@ test('a service that is down is told about, and found again', async ({ page }) =
   await expect(page.locator('.tn-preboot')).toBeHidden();
 });
 
+test('the frame keeps its shape when the styles of a page arrive', async ({ page }) => {
+  const person = 'student@tarnis.local';
+  await page.request.post('/tarnis/control/sign-in', { data: { person } });
+  await page.goto('/');
+  await expect(page.locator('#tn-chat-input')).toBeVisible();
+  await expect(page.locator('.tn-window-toolbar')).toHaveCSS('padding-left', '12px');
+});
+
 test('an unknown address stays on the map, without the frame', async ({ page }) => {
   const person = 'student@tarnis.local';
   await page.request.post('/tarnis/control/sign-in', { data: { person } });
