@@ -23,11 +23,12 @@ test('a service that is down is told about, and found again', async ({ page }) =
   await expect(page.locator('.tn-preboot')).toBeHidden();
 });
 
-test('the frame keeps its shape when the styles of a page arrive', async ({ page }) => {
+test('the frame keeps its shape when the styles of a chat arrive', async ({ page }) => {
   const person = 'student@tarnis.local';
   await page.request.post('/tarnis/control/sign-in', { data: { person } });
-  await page.goto('/');
-  await expect(page.locator('#tn-chat-input')).toBeVisible();
+  const chats = await page.request.get('/tarnis/platform/v2/conversations?page=1');
+  await page.goto(`/dialogue/${(await chats.json())[0].id}`);
+  await expect(page.locator('.markdown-prose').first()).toBeAttached();
   await expect(page.locator('.tn-window-toolbar')).toHaveCSS('padding-left', '12px');
 });
 
