@@ -63,6 +63,7 @@ test('tags are added by their trimmed name and removed by pressing them', async 
 
   const field = screen.getByPlaceholder('Add a tag');
   await screen.getByRole('button', { name: 'Add Tag' }).click();
+  await expect.element(field).toHaveFocus();
   await field.fill('  ');
   await userEvent.keyboard('{Enter}');
   expect(toast.error).toHaveBeenCalledWith('Invalid Tag');
@@ -72,4 +73,5 @@ test('tags are added by their trimmed name and removed by pressing them', async 
   await userEvent.keyboard('{Enter}');
   expect(onAdd).toHaveBeenCalledWith('algebra');
   await expect.element(field).not.toBeInTheDocument();
+  await expect.element(screen.getByRole('button', { name: 'Add Tag' })).toHaveFocus();
 });
