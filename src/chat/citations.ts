@@ -22,7 +22,7 @@ export function groupCitations(sources: unknown): CitationGroup[] {
       groups.set(id, group);
       group.document.push(document);
       group.metadata.push(about);
-      if (distances[index] != null) group.distances.push(distances[index]);
+      group.distances.push(distances[index]);
     });
   }
   return [...groups.values()];
@@ -37,7 +37,7 @@ function newGroup(id: string, source: UnknownRecord, about?: UnknownRecord): Cit
 
 /** How the scores of an answer can be told: as percentages, as bare values, or not at all. */
 export function relevanceOf(groups: CitationGroup[]) {
-  const scores = groups.flatMap(({ distances }) => distances);
+  const scores = groups.flatMap(({ distances }) => distances).filter((score) => score != null);
   const within = scores.filter((score) => Number(score) >= -1 && Number(score) <= 1).length;
   const outside = scores.length - within;
   return {

@@ -46,7 +46,7 @@ test('pieces are heard one after another, however late the next one comes', asyn
 });
 
 test('another answer ends the first, and what was made for it is not heard', async () => {
-  let arrive = (_: Blob) => {};
+  let arrive!: (audio: Blob) => void;
   vi.mocked(synthesizeSpeech).mockReturnValueOnce(new Promise((resolve) => (arrive = resolve)));
   const first = speakResponse(answer('a', sentence('First')));
   void speakResponse(answer('b', sentence('Second')));
