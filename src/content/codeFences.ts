@@ -38,27 +38,24 @@ export function flagFencedLines(lines: string[]): boolean[] {
   });
 }
 
+/** The fenced block that opens at `start`, the beginning of a line, or null when none does. */
+function readFence(text: string, start: number): { end: number; isClosed: boolean } | null {
+  // Most lines are no fence, and need no closer look.
+  if (!/^ {0,3}(?:```|~~~)/.test(text.slice(start, start + 6))) return null;
+  const lineEnd = text.indexOf('\n', start);
+  const fence = openingFence(text.slice(start, lineEnd < 0 ? undefined : lineEnd));
+  if (!fence) return null;
+  const closing = new RegExp(`\\n {0,3}${fence.sign}{${fence.length},}[^\\S\\n]*(?:\\n|$)`, 'g');
+  closing.lastIndex = start;
+  const isClosed = closing.test(text);
+  return { end: isClosed ? closing.lastIndex : text.length, isClosed };
+}
+
 /**
  * The position after the fenced block that opens at `start` (the beginning of a line), or null when
  * none opens there. An unclosed block reaches to the end of the text.
  */
-export function fenceEnd(text: string, start: number): number | null {
-  const lineEnd = (from: number) => {
-    const at = text.indexOf('\n', from);
-    return at < 0 ? text.length : at;
-  };
-  // Most lines are no fence, and long ones need no closer look.
-  if (!/^ {0,3}(?:```|~~~)/.test(text.slice(start, start + 6))) return null;
-  let end = lineEnd(start);
-  const fence = openingFence(text.slice(start, end));
-  if (!fence) return null;
-  while (end < text.length) {
-    const from = end + 1;
-    end = lineEnd(from);
-    if (closes(text.slice(from, end), fence)) return Math.min(end + 1, text.length);
-  }
-  return text.length;
-}
+export const fenceEnd = (text: string, start: number) => readFence(text, start)?.end ?? null;
 
 /** The end of the fenced block that holds the position, or null when it lies in none. */
 export function findFenceEnd(text: string, position: number): number | null {
@@ -77,20 +74,13 @@ export function findFenceEnd(text: string, position: number): number | null {
 export function findOpenFence(text: string): number | null {
   if (!text.includes('```') && !text.includes('~~~')) return null;
   for (let start = 0; start < text.length;) {
-    const end = fenceEnd(text, start);
-    if (end === text.length && !isClosed(text, start)) return start;
-    const next = end ?? text.indexOf('\n', start) + 1;
+    const fence = readFence(text, start);
+    if (fence && !fence.isClosed) return start;
+    const next = fence?.end ?? text.indexOf('\n', start) + 1;
     if (next <= start) break;
     start = next;
   }
   return null;
-}
-
-/** Whether the last line of the text closes the fenced block that opens at `start`. */
-function isClosed(text: string, start: number) {
-  const lines = text.slice(start).trimEnd().split('\n');
-  const fence = openingFence(lines[0]);
-  return fence !== null && lines.length > 1 && closes(lines.at(-1)!, fence);
 }
 
 /** Changes the prose of a text and leaves its code, as `code` finds it, alone. */

@@ -61,20 +61,20 @@ async function* streamingFigures(page: Page, session: CDPSession): AsyncGenerato
   }
 }
 
-async function firstScreenFigure(page: Page, session: CDPSession): Promise<Figure> {
-  const work: Record<'nothing' | 'lex' | 'firstScreen', number[]> = {
-    nothing: [],
-    lex: [],
-    firstScreen: [],
-  };
-  for (let run = 0; run < 11; run++)
-    for (const act of ['nothing', 'lex', 'firstScreen'] as const) {
-      await page.evaluate((length) => bench.prepare('formulas', length), LENGTH);
-      await page.waitForTimeout(100);
-      work[act].push(await workOf(session, () => page.evaluate((act) => bench[act](), act)));
-    }
-  const [nothing, lexer, screen] = [work.nothing, work.lex, work.firstScreen].map(median);
-  const ratio = (screen - nothing) / (lexer - nothing);
+/** The quickest of many runs is the one that other programs disturbed least. */
+async function quickest(page: Page, act: 'lex' | 'firstScreen') {
+  const times: number[] = [];
+  for (let run = 0; run < 25; run++) {
+    await page.evaluate((length) => bench.prepare('formulas', length), LENGTH);
+    await page.waitForTimeout(60);
+    times.push(await page.evaluate((act) => bench.timed(act), act));
+  }
+  return Math.min(...times);
+}
+
+async function firstScreenFigure(page: Page): Promise<Figure> {
+  const lexer = await quickest(page, 'lex');
+  const ratio = (await quickest(page, 'firstScreen')) / lexer;
   return { name: 'the first screen of a long text beside the lexer alone', ratio, limit: 3 };
 }
 
@@ -119,7 +119,7 @@ export async function* contentFigures(browser: Browser): AsyncGenerator<Figure> 
     await page.goto(site.address);
     await page.evaluate(() => bench.load());
     yield* streamingFigures(page, session);
-    yield await firstScreenFigure(page, session);
+    yield await firstScreenFigure(page);
     yield* finishedFigures(browser, page);
   } finally {
     await page.close();

@@ -39,7 +39,11 @@ const bench = {
     bench.clear();
     text = newText(kind, length);
   },
-  nothing() {},
+  timed(act: 'lex' | 'firstScreen') {
+    const start = performance.now();
+    bench[act]();
+    return performance.now() - start;
+  },
   clear() {
     if (stage) void unmount(stage);
     stage = undefined;

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { render } from 'vitest-browser-svelte';
+import Markdown from '#content/Markdown.svelte';
+
+const fence = (language: string, code: string) => `\`\`\`${language}\n${code}\n\`\`\``;
+const chart = { mark: 'bar', data: { values: [{ a: 1 }] }, encoding: { y: { field: 'a' } } };
+const schema = { $schema: 'https://vega.github.io/schema/vega-lite/v6.json' };
+
+test.each([
+  ['a diagram', fence('mermaid', 'flowchart LR\n  Read --> Solve'), 'Solve'],
+  ['a chart', fence('vega', JSON.stringify({ ...schema, ...chart })), 'a'],
+])('%s is drawn', async (_, content, label) => {
+  const screen = await render(Markdown, { content });
+  await expect.element(screen.getByText(label, { exact: true }).first()).toBeVisible();
+  expect(screen.container.querySelector('svg')).not.toBeNull();
+});
+
+test('what cannot be drawn shows the reason above its code', async () => {
+  const screen = await render(Markdown, {
+    content: fence('mermaid', 'flowchart LR\n  A --> --> B'),
+  });
+  await expect.element(screen.getByRole('alert')).toHaveTextContent('Failed to render diagram');
+  await expect.element(screen.getByText('flowchart LR')).toBeVisible();
+});
