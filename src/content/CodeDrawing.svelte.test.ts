@@ -19,6 +19,6 @@ test('what cannot be drawn shows the reason above its code', async () => {
   const screen = await render(Markdown, {
     content: fence('mermaid', 'flowchart LR\n  A --> --> B'),
   });
-  await expect.element(screen.getByRole('alert')).toHaveTextContent('Failed to render diagram');
-  await expect.element(screen.getByText('flowchart LR')).toBeVisible();
+  await expect.element(screen.getByText(/Failed to render diagram: Error/)).toBeVisible();
+  await expect.element(screen.getByText(/flowchart LR/)).toBeVisible();
 });
