@@ -39,6 +39,16 @@ describe('a growing text', () => {
   });
 });
 
+test('a text on the page never shrinks, however much of it comes at once', () => {
+  const text = new ChunkedText();
+  const steps = [200, 4000, 30_000, 60_000].map((length) => {
+    const chunks = text.read(longText.repeat(4).slice(0, length), { done: false, room: 1000 });
+    return chunks.reduce((sum, { tokens }) => sum + tokens.length, 0);
+  });
+  expect(steps).toEqual(steps.toSorted((one, other) => one - other));
+  expect(text.isComplete).toBe(true);
+});
+
 test('reasoning that changes above an answer leaves the answer alone', () => {
   const text = new ChunkedText();
   const answer = `\n${'An answer. '.repeat(30)}\n\nMore`;

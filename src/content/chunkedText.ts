@@ -46,6 +46,8 @@ export class ChunkedText {
   #prepare: (text: string) => string;
   #links: Links = Object.create(null);
   #pieces: Piece[] = [];
+  /** How much of the text is on the page, in characters. */
+  #shown = 0;
 
   /** `prepare` may change a text within its lines, but must keep the lines. */
   constructor(id = '', prepare = (text: string) => text) {
@@ -60,8 +62,10 @@ export class ChunkedText {
   read(text: string, { done = true, whole = false, room = Infinity } = {}): MarkdownChunk[] {
     const contents = whole ? [text] : this.#cut(text, done);
     const grows = this.isComplete && this.#pieces.length > 0;
-    const isNew = contents.length > this.#pieces.length + 1;
-    let left = grows && !isNew ? Infinity : room;
+    const isNew = done && contents.length > this.#pieces.length + 1;
+    // What is on the page stays there, however fast the rest comes.
+    const space = grows && !isNew ? Infinity : Math.max(room, this.#shown);
+    let left = space;
 
     this.#pieces = contents.map((content, index) => ({
       reader: this.#pieces[index]?.reader ?? new GrowingTokens(this.#links, this.#prepare),
@@ -78,6 +82,7 @@ export class ChunkedText {
       chunks.push(chunk);
     }
     this.isComplete = left >= 0;
+    this.#shown = this.isComplete ? text.length : space;
     return chunks;
   }
 
