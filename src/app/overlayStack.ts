@@ -90,7 +90,10 @@ export function lockBodyScroll(owner: string): () => void {
   if (state.locks.size === 0) {
     state.originalOverflow = body.style.overflow;
     state.originalDocumentElementOverflow = root.style.overflow;
+    const width = root.clientWidth;
     body.style.overflow = root.style.overflow = 'hidden';
+    // Where the scrollbar was, the page stays empty instead of moving over.
+    body.style.paddingRight = `${root.clientWidth - width}px`;
     root.classList.add('tn-body-scroll-locked');
   }
   state.locks.add(owner);
@@ -98,6 +101,7 @@ export function lockBodyScroll(owner: string): () => void {
   return () => {
     if (!state.locks.delete(owner) || state.locks.size > 0) return;
     body.style.overflow = state.originalOverflow;
+    body.style.paddingRight = '';
     root.style.overflow = state.originalDocumentElementOverflow;
     root.classList.remove('tn-body-scroll-locked');
   };
