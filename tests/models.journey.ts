@@ -1,0 +1,19 @@
+import { expect, test } from '@playwright/test';
+
+test('two models become the default, and both answer the next question', async ({ page }) => {
+  const person = 'principal@tarnis.local';
+  await page.request.post('/tarnis/control/sign-in', { data: { person } });
+  await page.goto('/');
+  await page.getByRole('button', { name: '添加模型' }).click();
+  await page.getByRole('button', { name: '选择模型' }).click();
+  await page.getByRole('combobox').fill('standrd');
+  await page.getByRole('combobox').press('Enter');
+  await page.getByRole('button', { name: '设为默认' }).click();
+  await expect(page.getByText('已设为默认模型')).toBeVisible();
+
+  await page.reload();
+  await expect(page.locator('.tn-model-trigger')).toHaveText(['Tarnis Max', 'Tarnis Standard']);
+  await page.getByRole('button', { name: '生成针对练习' }).click();
+  await expect(page).toHaveURL(/dialogue/);
+  await expect(page.locator('.copy-response-button')).toHaveCount(2);
+});
