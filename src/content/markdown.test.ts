@@ -61,6 +61,10 @@ test.each([
   ['[1] [2#p3, 4][5]', 'citation"[1]" text" " citation"[2#p3, 4][5]"'],
   ['[1](http://a.b) [^1]', 'link(text"1") text" " footnote"1"'],
   ['~a~ ~~b~~ 5~10', 'text"~a~ " del(text"b") text" 5~10"'],
+  [
+    '见https://example.com/a，或 www.b.cn。',
+    'text"见" link(text"https://example.com/a") text"，或 " link(text"www.b.cn") text"。"',
+  ],
   ['<@U:1|Li> <#t>', 'mention"<@U:1|Li>" text" " mention"<#t>"'],
 ])('%s', (text, expected) => {
   expect(outline(getMarkdownTokens(text))).toBe(`paragraph(${expected})`);

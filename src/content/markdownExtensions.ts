@@ -244,6 +244,22 @@ const strikethrough: TokenizerAndRendererExtension = {
   },
 };
 
+// Bare addresses end where Chinese punctuation or words begin: 见https://example.com，然后……
+
+const address: TokenizerAndRendererExtension = {
+  name: 'address',
+  level: 'inline',
+  tokenizer(source): Tokens.Link | undefined {
+    if (this.lexer.state.inLink || !/^(?:https?:\/\/|www\.)/i.test(source)) return;
+    const [whole] = /^[^\s<]+/.exec(source)!;
+    const raw = /^[\x21-\x7e]+/.exec(whole)![0].replace(/[?!.,:;*_'"~)]+$/, '');
+    if (/^[\x21-\x7e]+$/.test(whole) || !/^(?:https?:\/\/|www\.)[\w-]+\./i.test(raw)) return;
+    const href = raw.toLowerCase().startsWith('www.') ? `http://${raw}` : raw;
+    const tokens: Token[] = [{ type: 'text', raw, text: raw }];
+    return { type: 'link', raw, href, text: raw, tokens, autolink: true };
+  },
+};
+
 /** In the order in which they are tried. */
 export const markdownExtensions = [
   inlineMath,
@@ -252,6 +268,7 @@ export const markdownExtensions = [
   citation,
   footnote,
   strikethrough,
+  address,
   mention('@'),
   mention('#'),
 ];
