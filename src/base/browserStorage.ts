@@ -5,7 +5,7 @@
 function guarded(name: 'localStorage' | 'sessionStorage') {
   const storage = () => {
     try {
-      return (globalThis as Partial<Window>)[name] ?? null;
+      return (globalThis as { [store in typeof name]?: Storage })[name] ?? null;
     } catch {
       return null;
     }
