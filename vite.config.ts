@@ -27,6 +27,8 @@ export default defineConfig({
   ],
   // Several dev servers or test runs in one checkout each need their own cache of prepared packages.
   cacheDir: `node_modules/.vite/${process.env.TARNIS_CACHE ?? 'main'}`,
+  // The large ones are loaded when they are first needed.
+  build: { chunkSizeWarningLimit: 4000 },
   // Packages behind a lazy import are prepared at the start too: found later, they reload the page.
   optimizeDeps: { entries: ['src/**/*.{svelte,ts}', '!src/**/*.test.ts'] },
   server: {
@@ -39,6 +41,8 @@ export default defineConfig({
         },
   },
   test: {
+    // On a busy machine things take longer; what never comes fails all the same.
+    expect: { poll: { timeout: 10_000 } },
     projects: [
       {
         extends: true,

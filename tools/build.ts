@@ -10,6 +10,6 @@ export async function buildWhenNeeded() {
   const built = existsSync('build/index.html') ? changedAt('build/index.html') : 0;
   if (built && globSync(INPUTS).every((file) => changedAt(file) <= built)) return;
   console.log('Building the client …');
-  const code = await run('vite', ['build', '--logLevel', 'warn']);
+  const code = await run('vite', ['build', '--logLevel', 'warn'], { quiet: true });
   if (code) process.exit(code);
 }

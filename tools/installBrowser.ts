@@ -7,9 +7,9 @@ export async function installBrowser(): Promise<string> {
   if (found) return found;
   if (process.getuid?.() === 0) {
     console.log('No Chromium found: installing the package "chromium" …');
-    const quiet = { DEBIAN_FRONTEND: 'noninteractive' };
-    await run('apt-get', ['update', '-qq'], quiet);
-    await run('apt-get', ['install', '-y', '-qq', 'chromium', 'fonts-noto-cjk'], quiet);
+    const env = { DEBIAN_FRONTEND: 'noninteractive' };
+    await run('apt-get', ['update', '-qq'], { env });
+    await run('apt-get', ['install', '-y', '-qq', 'chromium', 'fonts-noto-cjk'], { env });
   } else {
     console.log('No Chromium found: installing the one that Playwright brings …');
     await run('playwright', ['install', 'chromium']);

@@ -39,7 +39,7 @@ if (unitCode && !unit.failed) failed += 1;
 
 await buildWhenNeeded();
 const journeyCode = await run('playwright', ['test', '--config', 'tests/playwright.config.ts'], {
-  PLAYWRIGHT_JSON_OUTPUT_NAME: `${RESULTS}/journeys.json`,
+  env: { PLAYWRIGHT_JSON_OUTPUT_NAME: `${RESULTS}/journeys.json` },
 });
 const journeys = count(
   'journeys.json',
