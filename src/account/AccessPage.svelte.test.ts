@@ -131,10 +131,11 @@ test.each([
   ['/control', 'admin', ''],
   ['/', 'user', 'redirect=%2Faccess'],
   ['/projects', 'user', 'redirect=%2Fprojects'],
-  [undefined, 'user', 'redirect=https%3A%2F%2Fevil.example'],
+  ['/', 'user', 'redirect=https%3A%2F%2Fevil.example'],
+  ['/control', 'admin', 'redirect=%2F.%2Faccess'],
 ])('whoever is signed in goes on once to %s as %s with "%s"', async (target, role, query) => {
   await open(query);
   user.set({ ...student, role } as SessionUser);
   await new Promise((resolve) => setTimeout(resolve, 50));
-  expect(vi.mocked(goto).mock.calls.map(([path]) => path)).toEqual(target ? [target] : []);
+  expect(vi.mocked(goto).mock.calls.map(([path]) => path)).toEqual([target]);
 });

@@ -40,12 +40,13 @@ function inviteToAccount() {
   });
 }
 
-/** Where a person goes from the sign-in page; null when that is no page of this client. */
+/** Where a person goes from the sign-in page: to the page asked for, else home. */
 export function resolveSignInTarget(
   { role }: Pick<SessionUser, 'role'>,
   redirect: string | null,
-): string | null {
-  if (redirect && !redirect.startsWith('/access')) return toInAppPath(redirect);
+): string {
+  const asked = toInAppPath(redirect);
+  if (asked && !asked.startsWith('/access')) return asked;
   return role === 'admin' ? '/control' : '/';
 }
 

@@ -1,0 +1,30 @@
+import { expect, test } from '@playwright/test';
+
+const person = 'student@tarnis.local';
+
+test('a visitor signs in on the way to a page, and arrives with its query', async ({ page }) => {
+  await page.goto('/knowledge?tab=mine&q=a%26b');
+  const picture = page.waitForResponse('**/phone-auth/captcha');
+  await page.getByRole('tab', { name: '邮箱' }).click();
+  const { token } = await (await picture).json();
+  const codes = await (await page.request.get('/tarnis/control/codes')).json();
+  const { code } = codes.find(({ target }: { target: string }) => target === token);
+
+  await page.getByPlaceholder('请输入邮箱').fill(person);
+  await page.getByPlaceholder('请输入密码').fill('Tarnis2026');
+  await page.getByPlaceholder('请输入图形验证码').fill(code);
+  await page.keyboard.press('Enter');
+  await expect(page).toHaveURL('/knowledge?tab=mine&q=a%26b');
+  await expect(page.getByRole('main')).toBeVisible();
+});
+
+test('who signs out in one tab has signed out in all', async ({ page, context }) => {
+  await page.request.post('/tarnis/control/sign-in', { data: { person } });
+  const other = await context.newPage();
+  await other.goto('/exam');
+  await page.goto('/projects');
+  await page.getByRole('button', { name: '李子墨的账号' }).click();
+  await page.getByRole('menuitem', { name: '退出登录' }).click();
+  await expect(page).toHaveURL('/access');
+  await expect(other).toHaveURL('/access');
+});
