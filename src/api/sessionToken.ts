@@ -1,7 +1,7 @@
 import { isNativeShell } from '#app/native/platform.ts';
 import { localStore } from '#base/browserStorage.ts';
 
-const TOKEN_KEY = 'tarnis.session.v1';
+export const TOKEN_KEY = 'tarnis.session.v1';
 /** The mobile shell may empty a page's storage; its own preference keeps a copy. */
 const PREFERENCE = 'auth.sessionToken';
 

@@ -1,6 +1,8 @@
+import { on } from 'svelte/events';
+import { get } from 'svelte/store';
 import { clearPageCache } from '#api/pageCache.ts';
 import { userSignOut } from '#api/session.ts';
-import { clearSessionToken } from '#api/sessionToken.ts';
+import { clearSessionToken, TOKEN_KEY } from '#api/sessionToken.ts';
 import { flushDeferredCommits } from '#app/deferredCommits.ts';
 import { getNativePlatform } from '#app/native/platform.ts';
 import { user } from '#app/stores.ts';
@@ -14,11 +16,16 @@ export function onSessionEnd(clear: () => void): () => void {
   return () => void clearers.delete(clear);
 }
 
-/** Forgets on this device what belongs to the session: whoever uses this tab next finds nothing of it. */
-export async function forgetSession() {
+/** Whoever uses this tab next finds nothing of the person. */
+function forgetPerson() {
   sessionStore.clear();
   clearPageCache();
   for (const clear of clearers) clear();
+}
+
+/** Forgets on this device what belongs to the session. */
+export async function forgetSession() {
+  forgetPerson();
   await clearSessionToken();
 }
 
@@ -42,4 +49,17 @@ export async function endSession({ regardless = false }: EndSessionOptions = {})
   // Inside the iOS shell a foreign page would have no way back.
   const next = getNativePlatform() === 'ios' ? null : answer?.redirect_url;
   location.assign(next || '/access');
+}
+
+/**
+ * All tabs share one session. Where another tab has ended it, this one is left too: the next person
+ * would write here under the name of the last.
+ */
+export function followOtherTabs(): () => void {
+  return on(window, 'storage', ({ key, newValue }) => {
+    if (key !== TOKEN_KEY || newValue || !get(user)) return;
+    forgetPerson();
+    user.set(null);
+    location.assign('/access');
+  });
 }
