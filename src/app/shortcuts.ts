@@ -70,6 +70,11 @@ export const SHORTCUTS = {
 
 export type ShortcutId = keyof typeof SHORTCUTS;
 
+/** What these lead to is still to come: until then nothing shows them and nothing answers them. */
+const COMING: ShortcutId[] = ['search', 'attachFile', 'addPrompt', 'talkToModel'];
+
+export const isBuilt = (id: ShortcutId) => !COMING.includes(id);
+
 const MODIFIERS = ['mod', 'ctrl', 'shift', 'alt'];
 
 /** These keys type another sign while Shift is held, so they are known by their place. */

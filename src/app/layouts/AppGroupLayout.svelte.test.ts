@@ -5,7 +5,7 @@ import { render } from 'vitest-browser-svelte';
 import { goto } from '$app/navigation';
 import type { SessionUser } from '#api/session.ts';
 import AppGroupLayout from '#app/layouts/AppGroupLayout.svelte';
-import { showSearch, temporaryChatEnabled, user } from '#app/stores.ts';
+import { showSidebar, temporaryChatEnabled, user } from '#app/stores.ts';
 
 const page = vi.hoisted(() => ({ url: new URL('https://tarnis.test/') }));
 vi.mock('$app/state', () => ({ page }));
@@ -26,12 +26,12 @@ beforeEach(() => {
     asked.push(new URL(url, location.href).pathname);
     return Response.json({});
   });
-  showSearch.set(false);
+  showSidebar.set(false);
   temporaryChatEnabled.set(false);
 });
 
-const pressSearch = () =>
-  document.dispatchEvent(new KeyboardEvent('keydown', { key: 'k', ctrlKey: true }));
+const toggleSidebar = () =>
+  document.dispatchEvent(new KeyboardEvent('keydown', { key: 's', ctrlKey: true, shiftKey: true }));
 
 test('a visitor is sent to the sign-in page, and back from there', async () => {
   const screen = await enter('/dialogue/abc?x=1', null);
@@ -44,8 +44,8 @@ test('a visitor is sent to the sign-in page, and back from there', async () => {
 test('an account that waits for its activation gets nothing of the workspace', async () => {
   const screen = await enter('/', { id: 'u1', role: 'pending' });
   await expect.element(screen.getByRole('status')).toBeVisible();
-  pressSearch();
-  expect(get(showSearch)).toBe(false);
+  toggleSidebar();
+  expect(get(showSidebar)).toBe(false);
   expect(screen.container.querySelector('main, header')).toBeNull();
   expect(asked.filter((path) => path.includes('settings'))).toEqual([]);
 });
@@ -53,8 +53,8 @@ test('an account that waits for its activation gets nothing of the workspace', a
 test('a signed-in person finds the page, its frame and the shortcuts', async () => {
   const screen = await enter('/knowledge', { id: 'u1', role: 'user' });
   await expect.element(screen.getByText('The page')).toBeVisible();
-  pressSearch();
-  expect(get(showSearch)).toBe(true);
+  toggleSidebar();
+  expect(get(showSidebar)).toBe(true);
   expect(asked).toContain('/tarnis/platform/v2/people/user/settings');
 });
 

@@ -2,7 +2,7 @@ import { get, type Writable } from 'svelte/store';
 import { goto } from '$app/navigation';
 import { debugLog } from '#app/consoleGate.ts';
 import { hasOpenModal } from '#app/overlayStack.ts';
-import { matchesShortcut, SHORTCUTS, type ShortcutId } from '#app/shortcuts.ts';
+import { isBuilt, matchesShortcut, SHORTCUTS, type ShortcutId } from '#app/shortcuts.ts';
 import {
   mobile,
   showChatHistory,
@@ -67,7 +67,7 @@ const constantName = (id: string) => id.replace(/[A-Z]/g, '_$&').toUpperCase();
 
 export function handleShortcutKeydown(event: KeyboardEvent) {
   if (event.isComposing) return;
-  const ids = Object.keys(ACTIONS) as ShortcutId[];
+  const ids = (Object.keys(ACTIONS) as ShortcutId[]).filter(isBuilt);
   const id = ids.find((candidate) => matchesShortcut(event, SHORTCUTS[candidate]));
   if (!id || ACTIONS[id]!() === false) return;
   debugLog(`Shortcut triggered: ${constantName(id)}`);
