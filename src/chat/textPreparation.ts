@@ -68,10 +68,11 @@ function mergeShort(sentences: string[]) {
   return chunks;
 }
 
-export type SpeechSplit = 'punctuation' | 'paragraphs' | 'none';
-
-/** An answer in the pieces that are read aloud one after another. */
-export function splitSpeechText(text: string, mode: SpeechSplit | string = 'punctuation') {
+/**
+ * An answer in the pieces that are read aloud one after another: sentences, or by the mode "paragraphs"
+ * or "none".
+ */
+export function splitSpeechText(text: string, mode = 'punctuation') {
   if (mode === 'none') return [spoken(text)];
   if (mode === 'paragraphs') return splitOutsideCode(text, /\n+/);
   return mergeShort(splitOutsideCode(text, /(?<=[.!?])\s+|\n+/));

@@ -53,9 +53,7 @@ export function clampPosition(text: string, position: unknown): number {
 }
 
 /** Nearest reading: the text without its complete blocks. */
-export function removeNearestDetails(text: string, replacement = ''): string {
-  return text.replace(NEAREST_DETAILS, () => replacement);
-}
+export const removeNearestDetails = (text: string) => text.replace(NEAREST_DETAILS, '');
 
 export function readDetailsAttributes(openingTag: string): Record<string, string> {
   const attributes: Record<string, string> = {};

@@ -85,7 +85,7 @@ function isPrice(content: string, rest: string) {
 }
 
 /** `$…$` at the start of the source. */
-export function mathDollarSpan(source: string, previous: string): MathSpan | null {
+function mathDollarSpan(source: string, previous: string): MathSpan | null {
   if (source[0] !== '$' || source[1] === '$' || previous === '$') return null;
   let end = 0;
   for (let candidate = 0; candidate < CLOSING_CANDIDATES; candidate++) {
@@ -104,7 +104,7 @@ export function mathDollarSpan(source: string, previous: string): MathSpan | nul
 }
 
 /** `$$…$$` at the start of the source. */
-export function mathDoubleDollarSpan(source: string): MathSpan | null {
+function mathDoubleDollarSpan(source: string): MathSpan | null {
   if (!source.startsWith('$$')) return null;
   let end = 0;
   for (let candidate = 0; candidate < CLOSING_CANDIDATES; candidate++) {
@@ -118,7 +118,7 @@ export function mathDoubleDollarSpan(source: string): MathSpan | null {
 }
 
 /** `\ce{…}` and `\pu{…}`, whose braces must balance. The command stays: it makes the text chemistry. */
-export function chemistrySpan(source: string): MathSpan | null {
+function chemistrySpan(source: string): MathSpan | null {
   if (!source.startsWith('\\ce{') && !source.startsWith('\\pu{')) return null;
   for (let at = 4, depth = 1; at < source.length; at++) {
     if (source[at] === '\\') at += 1;
@@ -145,7 +145,7 @@ function bracketsAt(source: string): { opening: string; closing: string } | null
 }
 
 /** `\(…\)`, `\[…\]` and environments. As a block, the delimiters stand on lines of their own. */
-export function mathBracketSpan(source: string, block: boolean): MathSpan | null {
+function mathBracketSpan(source: string, block: boolean): MathSpan | null {
   const brackets = bracketsAt(source);
   if (!brackets) return null;
   const { opening, closing } = brackets;
