@@ -4,10 +4,11 @@ import { createService } from './app.ts';
 import { demoLogins } from './seeds/people.ts';
 
 const client = join(import.meta.dirname, '..', 'build');
+const { TARNIS_DATA = join(import.meta.dirname, '..', '.data') } = process.env;
 const demoPassword = process.env.TARNIS_DEMO_PASSWORD ?? 'Tarnis2026';
 
 const service = await createService({
-  data: process.env.TARNIS_DATA ?? join(import.meta.dirname, '..', '.data'),
+  data: TARNIS_DATA === ':memory:' ? undefined : TARNIS_DATA,
   client: existsSync(join(client, 'index.html')) ? client : undefined,
   control: process.env.TARNIS_CONTROL === '1',
   demoPassword,
