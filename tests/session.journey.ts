@@ -4,6 +4,7 @@ const person = 'student@tarnis.local';
 
 test('a visitor signs in on the way to a page, and arrives with its query', async ({ page }) => {
   await page.goto('/knowledge?tab=mine&q=a%26b');
+  await expect(page.getByRole('img', { name: '图形验证码' })).toBeVisible();
   const picture = page.waitForResponse('**/phone-auth/captcha');
   await page.getByRole('tab', { name: '邮箱' }).click();
   const { token } = await (await picture).json();
