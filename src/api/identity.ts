@@ -65,7 +65,7 @@ export const userSignIn = (email: string, password: string, captcha?: Captcha) =
       '',
       path`/identity/session`,
       { email, password, captcha_token: captcha?.token, captcha_code: captcha?.code },
-      { credentials: 'include' },
+      VISITOR,
     )
     .then(normalizeSessionUser);
 
