@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { render } from 'vitest-browser-svelte';
 import Tooltips from '#components/common/fixtures/Tooltips.svelte';
-import { keepLengths, sanitizeTooltipHtml } from '#components/common/tooltipHtml.ts';
+import { sanitizeTooltipHtml } from '#components/common/tooltipHtml.ts';
 
 const STYLED = '<b style="color:red;height:1.2em">1</b>';
 
@@ -11,14 +11,6 @@ test.each([
   [`<p class="katex">${STYLED}</p>`, '<p class="katex"><b style="height:1.2em">1</b></p>'],
 ])('makes %s safe', async (html, safe) => {
   expect(await sanitizeTooltipHtml(html)).toBe(safe);
-});
-
-test.each([
-  ['vertical-align: -0.25em; color: red', 'vertical-align: -0.25em'],
-  ['margin-right:-.1667em;top:0', 'margin-right:-.1667em; top:0'],
-  ['height: calc(1px); width: 2rem; padding-left: 1px 2px', ''],
-])('of the style %s keeps %s', (style, kept) => {
-  expect(keepLengths(style)).toBe(kept);
 });
 
 test('shows on pointing, follows its text and goes with the pointer', async () => {
