@@ -8,7 +8,7 @@ import { safeWebUrl, sanitizeMarkdownImageUrl } from '#content/webUrl.ts';
  * Messages of shared and imported chats may hold anything; null for what is neither.
  */
 export function fileAddress(file: ComposerFile): string | null {
-  const url = String(file.url ?? '');
+  const url = String(file.url || (file.type === 'file' && file.id) || '');
   if (/^[\w~-][\w.~-]*$/.test(url)) return `${PLATFORM_API_BASE}/resources/${url}/content`;
   return isImageEntry(file) ? sanitizeMarkdownImageUrl(url) : safeWebUrl(url);
 }

@@ -1,11 +1,14 @@
 import {
+  downloadNativeFile,
   openNativeFile,
+  openNativeUrl,
   saveNativePhoto,
   shareNativeFile,
   writeNativeCacheFile,
 } from '#app/native/bridge.ts';
 import { isNativeShell } from '#app/native/platform.ts';
 import { readFileDataUrl } from '#base/files.ts';
+import { safeDecodeURIComponent } from '#base/text.ts';
 
 const LONGEST_NAME = 160;
 
@@ -57,4 +60,39 @@ export async function saveImageToPhotos(image: Blob | string, fileName: string):
   }
   const path = typeof image === 'string' ? image : await writeExport(image, name);
   return saveNativePhoto(path, name);
+}
+
+interface OpeningOptions {
+  /** For the download. Only the service's own files may get the session: `getResourceContentAuth`. */
+  headers?: Record<string, string>;
+  /** A film, sound or picture: the phone plays it at once. */
+  previewMedia?: boolean;
+  /** Offers the file to other apps when the phone cannot show it; else that is thrown. */
+  shareOnFailure?: boolean;
+}
+
+function nameInUrl(url: string): string {
+  const path = URL.canParse(url, location.href) ? new URL(url, location.href).pathname : '';
+  return safeDecodeURIComponent(path.split('/').findLast(Boolean) ?? `tarnis-file-${Date.now()}`);
+}
+
+/** Opens a file that lies elsewhere: in a new tab, or on the phone itself. False when it did not. */
+export async function openRemoteFileNatively(
+  url: string,
+  fileName = '',
+  { headers, previewMedia = false, shareOnFailure = true }: OpeningOptions = {},
+): Promise<boolean> {
+  if (!url || !isNativeShell()) return openNativeUrl(url);
+  const name = safeFileName(fileName || nameInUrl(url));
+  const uri = await downloadNativeFile(url, `downloads/${name}`, headers);
+  try {
+    await openNativeFile(uri, previewMedia);
+    return true;
+  } catch (error) {
+    if (!shareOnFailure) throw error;
+    return shareNativeFile(name, uri).then(
+      () => true,
+      () => false,
+    );
+  }
 }

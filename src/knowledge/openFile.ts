@@ -1,0 +1,24 @@
+import { getResourceContentAuth } from '#api/protectedResources.ts';
+import { readSessionToken } from '#api/sessionToken.ts';
+import { openRemoteFileNatively, saveAs } from '#app/native/files.ts';
+
+/** Hands the file itself to a new tab or to the phone; `isMedia` has it played. */
+export async function openFile(address: string, name = '', isMedia = false): Promise<void> {
+  // Neither takes an address that holds the whole file: that one is saved.
+  if (address.startsWith('data:')) return saveAs(await readFile(address), name);
+  const { headers } = getResourceContentAuth(address, readSessionToken());
+  const opened = await openRemoteFileNatively(address, name, { headers, previewMedia: isMedia });
+  if (!opened) throw new Error('The file was not opened');
+}
+
+/** The file's bytes. The session goes along only to the service's own files. */
+export async function readFile(address: string, signal?: AbortSignal): Promise<Blob> {
+  const { credentials, headers } = getResourceContentAuth(address, readSessionToken());
+  const response = await fetch(address, { credentials, headers, signal });
+  if (!response.ok) throw new Error(`File answered with status ${response.status}`);
+  return response.blob();
+}
+
+/** Whether the file lies neither on the service nor in its own address. */
+export const isForeign = (address: string) =>
+  !address.startsWith('data:') && !getResourceContentAuth(address, '').authorized;

@@ -1,0 +1,81 @@
+import { type CellObject, read, utils, type WorkSheet } from '@e965/xlsx';
+import { decodeText } from '#base/decodeText.ts';
+import { safeWebUrl } from '#content/webUrl.ts';
+
+export interface SheetCell {
+  text: string;
+  isNumber: boolean;
+  /** A page on the web, or a mail address. */
+  link: string | null;
+  colspan?: number;
+  rowspan?: number;
+}
+
+export interface Sheet {
+  name: string;
+  /** The letters above the columns. */
+  columns: string[];
+  /** The number beside the first row. */
+  firstRow: number;
+  rowCount: number;
+  /** The cells of a row from 0 on, without those that lie under a merged one. */
+  row: (index: number) => SheetCell[];
+}
+
+const isZip = ([p, k, kind]: Uint8Array) => p === 0x50 && k === 0x4b && kind < 9;
+const isOldExcel = ([d, o]: Uint8Array) => d === 0xd0 && o === 0xcf;
+
+/** Places in the workbook, or files beside it, cannot be reached from here. */
+const linkOf = (target = '') => (/^mailto:/i.test(target) ? target : safeWebUrl(target));
+
+/** Reads Excel and CSV files, also web tables that call themselves Excel. Throws for others. */
+export function readWorkbook(data: ArrayBuffer): Sheet[] {
+  const bytes = new Uint8Array(data);
+  const options = { dense: true, nodim: true, dateNF: 'yyyy-mm-dd' };
+  const workbook =
+    isZip(bytes) || isOldExcel(bytes)
+      ? read(bytes, { ...options, type: 'array' })
+      : read(plainText(bytes), { ...options, type: 'string' });
+  return workbook.SheetNames.map((name) => describe(name, workbook.Sheets[name]));
+}
+
+function plainText(bytes: Uint8Array) {
+  const text = decodeText(bytes);
+  if (text.includes('\0')) throw new Error('Neither a workbook nor a text');
+  return text;
+}
+
+function describe(name: string, sheet: WorkSheet): Sheet {
+  const { s: start, e: end } = utils.decode_range(sheet['!ref'] ?? 'A1:A1');
+  const cells: CellObject[][] = sheet['!data'] ?? [];
+  const merges = sheet['!merges'] ?? [];
+
+  function row(index: number): SheetCell[] {
+    const line = start.r + index;
+    const merged = merges.filter(({ s, e }) => s.r <= line && line <= e.r);
+    const shown: SheetCell[] = [];
+    for (let column = start.c; column <= end.c; column++) {
+      const area = merged.find(({ s, e }) => s.c <= column && column <= e.c);
+      if (area && (area.s.r < line || area.s.c < column)) continue;
+      const cell = cells[line]?.[column];
+      shown.push({
+        text: cell ? utils.format_cell(cell) : '',
+        isNumber: cell?.t === 'n',
+        link: linkOf(cell?.l?.Target),
+        colspan: area && area.e.c - area.s.c + 1,
+        rowspan: area && area.e.r - area.s.r + 1,
+      });
+    }
+    return shown;
+  }
+
+  return {
+    name,
+    columns: Array.from({ length: end.c - start.c + 1 }, (_, index) =>
+      utils.encode_col(start.c + index),
+    ),
+    firstRow: start.r + 1,
+    rowCount: end.r - start.r + 1,
+    row,
+  };
+}
