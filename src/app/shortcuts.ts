@@ -71,7 +71,7 @@ export const SHORTCUTS = {
 export type ShortcutId = keyof typeof SHORTCUTS;
 
 /** What these lead to is still to come: until then nothing shows them and nothing answers them. */
-const COMING: ShortcutId[] = ['search', 'attachFile', 'addPrompt', 'talkToModel'];
+const COMING: ShortcutId[] = ['deleteChat', 'search', 'attachFile', 'addPrompt', 'talkToModel'];
 
 export const isBuilt = (id: ShortcutId) => !COMING.includes(id);
 
