@@ -63,6 +63,12 @@ async function show(id = '') {
 const composer = () => document.getElementById('tn-chat-input') as HTMLTextAreaElement | null;
 const composed = () => composer()?.value ?? composer()?.textContent;
 const area = () => document.getElementById('tn-messages-container')!;
+/** Moves the conversation as a hand on the wheel does. */
+async function scrollTo(top: number) {
+  area().dispatchEvent(new WheelEvent('wheel'));
+  area().scrollTop = top;
+  await new Promise((resolve) => setTimeout(resolve, 50));
+}
 const distance = () => area().scrollHeight - area().scrollTop - area().clientHeight;
 
 test('an edited question is another version; the first one keeps what followed', async () => {
@@ -118,15 +124,12 @@ test('the end of an answer stays in view until the reader scrolls up, however li
   await grow();
   expect(distance()).toBeLessThan(2);
 
-  area().dispatchEvent(new WheelEvent('wheel'));
-  area().scrollTop -= 25;
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  await scrollTo(area().scrollTop - 25);
   const place = area().scrollTop;
   await grow();
   expect(area().scrollTop).toBe(place);
 
-  area().scrollTop = area().scrollHeight;
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  await scrollTo(area().scrollHeight);
   await grow();
   expect(distance()).toBeLessThan(2);
 });
@@ -135,13 +138,13 @@ test('older messages come in above without moving what is being read', async () 
   store('c1', ...Array.from({ length: 60 }, (_, index) => `Message ${index}`));
   const screen = await show('c1');
   await expect.element(screen.getByText('Message 59')).toBeInViewport();
-  const first = screen.getByText('Message 39');
-  await expect.element(first).toBeInTheDocument();
-  await expect.element(screen.getByText('Message 38')).not.toBeInTheDocument();
+  const row = (place: number) => document.getElementById(`message-m${place}`);
+  expect(row(39)).not.toBeNull();
+  expect(row(38)).toBeNull();
 
-  area().scrollTop = 0;
-  await expect.element(screen.getByText('Message 20')).toBeInTheDocument();
-  await expect.element(first).toBeInViewport();
+  await scrollTo(0);
+  await vi.waitFor(() => expect(row(20)).not.toBeNull());
+  await expect.element(row(39)).toBeInViewport();
 });
 
 test('an unsent message is there again, but never in place of a question from the address', async () => {

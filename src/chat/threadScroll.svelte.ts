@@ -24,6 +24,7 @@ export class ThreadScroll {
   #area: HTMLElement | undefined;
   #unfolding: ReturnType<typeof setTimeout> | undefined;
   #top = 0;
+  #height = 0;
   #movesUp = false;
   #touchedAt = -Infinity;
 
@@ -40,7 +41,9 @@ export class ThreadScroll {
     this.#area = area;
     let frame = 0;
     const keepEnd = () => {
-      if (this.#follows) area.scrollTop = area.scrollHeight;
+      if (!this.#follows) return;
+      area.scrollTop = area.scrollHeight;
+      this.#remember(area);
     };
     const growth = new ResizeObserver(keepEnd);
     growth.observe(area);
@@ -55,11 +58,12 @@ export class ThreadScroll {
       on(area, 'pointerdown', touch),
       on(area, 'pointermove', ({ buttons }) => buttons && touch()),
       on(area, 'scroll', () => {
-        this.#movesUp = area.scrollTop < this.#top;
-        this.#top = area.scrollTop;
-        if (this.#movesUp && performance.now() - this.#touchedAt < BY_HAND)
-          this.#session().leaveEnd();
-        // Once the page has settled: text that comes and goes moves it as well.
+        this.#movesUp = area.scrollTop < this.#top && this.#distance > 1;
+        const isStill = area.scrollHeight === this.#height;
+        this.#remember(area);
+        const byHand = performance.now() - this.#touchedAt < BY_HAND;
+        if (this.#movesUp && (isStill || byHand)) this.#session().leaveEnd();
+        // Text that comes and goes moves the page as well: the rest is judged once it has settled.
         frame ||= requestAnimationFrame(() => {
           frame = 0;
           setTimeout(() => this.#settle());
@@ -81,12 +85,17 @@ export class ThreadScroll {
     };
   };
 
+  #remember({ scrollTop, scrollHeight }: HTMLElement) {
+    this.#top = scrollTop;
+    this.#height = scrollHeight;
+  }
+
   get #distance() {
     const { scrollHeight = 0, scrollTop = 0, clientHeight = 0 } = this.#area ?? {};
     return scrollHeight - scrollTop - clientHeight;
   }
 
-  /** A search or a link may have led the reader up; and whoever comes down to the end follows it again. */
+  /** Whoever comes down to the end follows it again. */
   #settle() {
     if (!this.#area) return;
     this.scrolled = this.#top > 8;
