@@ -42,6 +42,7 @@ export default defineConfig({
   },
   test: {
     // On a busy machine things take longer; what never comes fails all the same.
+    testTimeout: 60_000,
     expect: { poll: { timeout: 10_000 } },
     projects: [
       {

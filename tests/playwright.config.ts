@@ -14,7 +14,7 @@ export default defineConfig({
   // A busy machine is no failure.
   timeout: 60_000,
   expect: { timeout: 20_000 },
-  reporter: [['line'], ['json', { outputFile: process.env.PLAYWRIGHT_JSON_OUTPUT_NAME }]],
+  reporter: [['line'], ['json', { outputFile: '../test-results/journeys.json' }]],
   use: {
     baseURL: `http://127.0.0.1:${port}`,
     locale: 'zh-CN',

@@ -1,5 +1,5 @@
 /** `npm test`: checks, tests of modules and components, the build, and journeys through it. */
-import { mkdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { buildWhenNeeded } from './build.ts';
 import { runChecks, checks } from './check.ts';
 import { installBrowser } from './installBrowser.ts';
@@ -13,7 +13,10 @@ let passed = 0;
 let failed = 0;
 
 function count(file: string, read: (report: never) => { passed: number; failed: number }) {
-  const result = read(JSON.parse(readFileSync(`${RESULTS}/${file}`, 'utf8')) as never);
+  const report = `${RESULTS}/${file}`;
+  // A run that broke off before its report counts as one failure below.
+  if (!existsSync(report)) return { passed: 0, failed: 0 };
+  const result = read(JSON.parse(readFileSync(report, 'utf8')) as never);
   passed += result.passed;
   failed += result.failed;
   return result;
@@ -38,9 +41,7 @@ const unit = count('unit.json', (report: { numPassedTests: number; numFailedTest
 if (unitCode && !unit.failed) failed += 1;
 
 await buildWhenNeeded();
-const journeyCode = await run('playwright', ['test', '--config', 'tests/playwright.config.ts'], {
-  env: { PLAYWRIGHT_JSON_OUTPUT_NAME: `${RESULTS}/journeys.json` },
-});
+const journeyCode = await run('playwright', ['test', '--config', 'tests/playwright.config.ts']);
 const journeys = count(
   'journeys.json',
   (report: { stats: { expected: number; flaky: number; unexpected: number } }) => ({
