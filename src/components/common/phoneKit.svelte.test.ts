@@ -11,8 +11,8 @@ vi.mock('$app/navigation', () => ({ goto: vi.fn(async () => {}) }));
 
 test('a field names its control, describes it and tells what is wrong', async () => {
   const screen = await render(PhoneGallery);
-  const code = screen.getByLabelText('验证码');
-  await expect.element(code).toHaveAccessibleDescription('验证码是 6 位数字');
+  const code = screen.getByLabelText('Code', { exact: true });
+  await expect.element(code).toHaveAccessibleDescription('The code has 6 digits');
   await expect.element(code).toBeInvalid();
   await expect.element(screen.getByRole('alert')).toBeVisible();
 
