@@ -11,5 +11,5 @@ export async function buildWhenNeeded() {
   if (built && globSync(INPUTS).every((file) => changedAt(file) <= built)) return;
   console.log('Building the client …');
   const code = await run('vite', ['build', '--logLevel', 'warn'], { quiet: true });
-  if (code) process.exit(code);
+  if (code) throw new Error('The client could not be built.');
 }

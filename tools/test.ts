@@ -40,8 +40,8 @@ const unit = count('unit.json', (report: { numPassedTests: number; numFailedTest
 }));
 if (unitCode && !unit.failed) failed += 1;
 
-await buildWhenNeeded();
-const journeyCode = await run('playwright', ['test', '--config', 'tests/playwright.config.ts']);
+const runJourneys = () => run('playwright', ['test', '--config', 'tests/playwright.config.ts']);
+const journeyCode = await buildWhenNeeded().then(runJourneys, () => 1);
 const journeys = count(
   'journeys.json',
   (report: { stats: { expected: number; flaky: number; unexpected: number } }) => ({
