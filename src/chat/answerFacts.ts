@@ -1,7 +1,7 @@
 import type { CatalogModel } from '#api/assistants.ts';
 import { stripDetailsBlocks } from '#chat/textPreparation.ts';
 import { getMarkdownAnswerMap } from '#content/answerMap.ts';
-import { processResponseContent, replacePromptTokens } from '#content/answerText.ts';
+import { replacePromptTokens } from '#content/answerText.ts';
 
 const LONG_TEXT = 700;
 const MANY_LINES = 8;
@@ -24,12 +24,8 @@ interface Names {
 
 /** The outline of an answer, for jumping. `prefix` is the id under which its text is shown. */
 export function outlineAnswer(content: string, prefix: string, { model, user }: Names = {}) {
-  const text = replacePromptTokens(
-    stripDetailsBlocks(processResponseContent(content)),
-    model,
-    user,
-  );
-  return text && text.length <= LONGEST_MAPPED ? getMarkdownAnswerMap(text, prefix) : [];
+  const text = replacePromptTokens(content, model, user);
+  return spokenText(text).length <= LONGEST_MAPPED ? getMarkdownAnswerMap(text, prefix) : [];
 }
 
 /** What to call whoever answered, also when the model is gone. */

@@ -1,9 +1,5 @@
 import { expect, test } from 'vitest';
-import {
-  processResponseContent,
-  replacePromptTokens,
-  sanitizeResponseContent,
-} from '#content/answerText.ts';
+import { replacePromptTokens, sanitizeResponseContent } from '#content/answerText.ts';
 import {
   isMarkdownReasoningDetails,
   normalizeMarkdownDetailsText,
@@ -17,13 +13,6 @@ test('names are filled in literally, and never in code', () => {
     /^\$& Bot meets \{\{user\}\}, `\{\{user\}\}`, <video src="[^"]*\/a1\/content"/,
   );
 });
-
-test.each([
-  ['这是**“重点”**的', '这是 **“重点”** 的'],
-  ['这是*（一）*的', '这是 *（一）* 的'],
-  ['`这是**“重点”**的`', '`这是**“重点”**的`'],
-  ['这是 **重点** 的“话”', '这是 **重点** 的“话”'],
-])('%s', (text, processed) => expect(processResponseContent(text)).toBe(processed));
 
 test('special tokens go, tags show', () => {
   expect(sanitizeResponseContent('a <b> <|end|> c <|im')).toBe('a &lt;b&gt;   c');

@@ -1,4 +1,5 @@
 import { Marked, type MarkedExtension, type Token, type Tokens } from 'marked';
+import { emphasis } from '#content/emphasis.ts';
 import { escapeHtml, escapeHtmlAttribute } from '#content/htmlText.ts';
 import { lexBlocks } from '#content/lexBlocks.ts';
 import { markdownExtensions, type MarkdownMathToken } from '#content/markdownExtensions.ts';
@@ -19,6 +20,7 @@ export const tarnisMarkdownOptions: MarkedExtension = {
   breaks: true,
   gfm: true,
   silent: true,
+  ...emphasis,
   renderer: {
     code({ text, lang }) {
       const language = (lang ?? '')

@@ -70,6 +70,28 @@ test.each([
   expect(outline(getMarkdownTokens(text))).toBe(`paragraph(${expected})`);
 });
 
+/** Emphasis in angle brackets. */
+const marked = (tokens: Token[]): string =>
+  tokens
+    .map((token) => {
+      const { type, text, tokens: inner } = token as Tokens.Generic;
+      if (type === 'em' || type === 'strong') return `<${marked(inner ?? [])}>`;
+      return type === 'paragraph' ? marked(inner ?? []) : text;
+    })
+    .join('');
+
+test.each([
+  ['**注意：**这是**《红楼梦》**的', '<注意：>这是<《红楼梦》>的'],
+  ['这是**“重点”**的，*（一）*呢', '这是<“重点”>的，<（一）>呢'],
+  ['（**(x)**）与**a"**）', '（<(x)>）与<a">）'],
+  ['𠮷**《𠮷》**𠮷，`**a：**b`', '𠮷<《𠮷》>𠮷，**a：**b'],
+  ['x**2 + y**2, 2*3*4, a*b*c', 'x**2 + y**2, 2*3*4, a*b*c'],
+  ['in**ter**national un*kind*ly', 'in<ter>national un<kind>ly'],
+  ['*so $a*b$ and $x^*$*', '<so a*b and x^*>'],
+])('stars in %s', (text, expected) => {
+  expect(marked(getMarkdownTokens(text))).toBe(expected);
+});
+
 test('folded blocks nest, show tags in their title, and may be open to the end', () => {
   const [outer] = getMarkdownTokens(
     '<details type="x" open>\n<summary>A <b>b</b></summary>\n<details>\nin\n</details>\nout\n</details>',

@@ -162,7 +162,10 @@ function readEmphasis(rest: string, previous: string, open: string[]): Step | nu
   const next = rest[mark.length] ?? '';
   if (open.at(-1) === mark && /\S/.test(previous)) open.pop();
   else if (next === '') return HOLD;
-  else if (mark !== '~' && /\S/.test(next) && (mark === '**' || !/[a-zA-Z0-9]/.test(previous)))
-    open.push(mark);
+  else if (mark !== '~' && /\S/.test(next) && !isWithinWord(previous, mark, next)) open.push(mark);
   return { settled: mark.length };
 }
+
+/** `snake_case`, `2*3` and `x**2` hold no marks; `in**ter**national` does. */
+const isWithinWord = (previous: string, mark: string, next: string) =>
+  /[\w)]/.test(previous) && (mark !== '**' || /\d/.test(next));
