@@ -1,8 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-svelte';
+import ConfirmDialog from '#components/common/ConfirmDialog.svelte';
 import OverlayStack from '#components/common/fixtures/OverlayStack.svelte';
 import { toast } from '#components/common/toast.ts';
+import WxActionSheet from '#components/common/WxActionSheet.svelte';
 
 const focus = (text: string) => expect.poll(() => document.activeElement?.textContent).toBe(text);
 
@@ -92,4 +94,15 @@ test('a failed confirmation stays open and can be repeated', async () => {
   await screen.getByText('Confirm', { exact: true }).click();
   await expect.element(screen.getByRole('alertdialog')).not.toBeInTheDocument();
   expect(window).not.toHaveProperty('hacked');
+});
+
+test('however long a question or a menu is, its buttons stay in reach', async () => {
+  const question = await render(ConfirmDialog, { show: true, message: 'a file\n\n'.repeat(80) });
+  await expect.element(question.getByText('Confirm', { exact: true })).toBeInViewport({ ratio: 1 });
+  await question.unmount();
+
+  const items = Array.from({ length: 40 }, (_, id) => ({ id, label: `Choice ${id}` }));
+  const menu = await render(WxActionSheet, { open: true, items });
+  await expect.element(menu.getByText('Cancel')).toBeInViewport({ ratio: 1 });
+  await menu.getByText('Choice 39').click();
 });
