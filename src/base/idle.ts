@@ -11,3 +11,6 @@ export function runWhenIdle(callback: () => void, timeout = 2000): () => void {
   const timer = setTimeout(callback, Math.min(timeout, 2000));
   return () => clearTimeout(timer);
 }
+
+/** Lets so many milliseconds pass. */
+export const wait = (time: number) => new Promise<void>((resolve) => setTimeout(resolve, time));

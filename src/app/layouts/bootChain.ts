@@ -14,11 +14,9 @@ import { forgetSession } from '#app/endSession.ts';
 import { signInUrlFor } from '#app/inAppPath.ts';
 import { isPublicPath, isShownAtOnce } from '#app/layouts/paths.ts';
 import { chats, config, readChatListCache, user } from '#app/stores.ts';
-import { runWhenIdle } from '#base/idle.ts';
+import { runWhenIdle, wait } from '#base/idle.ts';
 import { toast } from '#components/common/toast.ts';
 import { i18n } from '#locales/i18n.ts';
-
-const wait = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
 
 /** A shell may hand the token over shortly after the page has begun. */
 async function findSessionToken(): Promise<string> {
