@@ -4,7 +4,7 @@ import { fingerprint } from '../base/passwords.ts';
 import { closeSession } from '../base/sessions.ts';
 import type { Platform } from '../platform.ts';
 import { seed } from '../seeds/seed.ts';
-import { personByEmail, personByPhone, welcome } from './accounts.ts';
+import { newPerson, personByEmail, personByPhone, welcome } from './accounts.ts';
 
 /** What browser tests can't bring about from outside. Open only on demand. */
 export function control(platform: Platform) {
@@ -27,6 +27,7 @@ export function control(platform: Platform) {
       const { person } = await bodyOf(c);
       return welcome(c, platform, named(c, person));
     })
+    .post('/newcomer', (c) => welcome(c, platform, people.put(newPerson({ name: '王小雨' }))))
     .post('/event', async (c) => {
       const { person, event = 'tarnis:conversation', payload } = await bodyOf(c);
       platform.realtime.send(named(c, person).id, textOf(event), payload);

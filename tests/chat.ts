@@ -1,0 +1,30 @@
+import { expect, type Page } from '@playwright/test';
+
+/** What somebody does in a chat, by the names that they read or hear. */
+export function chatOn(page: Page) {
+  const composer = page.getByRole('textbox', { name: /^(有什么可以帮您？|发送消息)$/ });
+  const thread = page.getByRole('log');
+  /** There is one while nothing is being answered. */
+  const send = page.getByRole('button', { name: '发送消息' });
+  const stop = page.getByRole('button', { name: '停止' });
+
+  async function ask(question: string) {
+    await composer.fill(question);
+    await send.click();
+  }
+
+  /** Reads down the conversation. Texts come onto the page when the reader comes near them. */
+  async function read(...texts: string[]) {
+    await thread.getByRole('listitem').first().scrollIntoViewIfNeeded();
+    for (const text of texts)
+      await expect(() =>
+        thread.getByText(text).first().scrollIntoViewIfNeeded({ timeout: 2000 }),
+      ).toPass({ timeout: 20_000 });
+  }
+
+  return { composer, thread, send, stop, ask, read };
+}
+
+/** Signs in somebody who has just registered and has no chats yet. */
+export const signInNewcomer = (page: Page, service = '') =>
+  page.request.post(`${service}/tarnis/control/newcomer`);

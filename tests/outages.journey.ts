@@ -1,0 +1,65 @@
+import { expect, test } from '@playwright/test';
+import { chatOn, signInNewcomer } from './chat.ts';
+
+test.beforeEach(({ page }) => signInNewcomer(page));
+
+test('without a live connection, answers come and can be stopped all the same', async ({
+  page,
+}) => {
+  const { ask, read, send, stop, thread } = chatOn(page);
+  await page.route('**/tarnis/realtime/**', (route) => route.abort());
+  await page.routeWebSocket('**/tarnis/realtime/**', (socket) => socket.close());
+  await page.goto('/');
+  await ask('慢慢说，什么是浮力');
+  await expect(thread).toContainText('浮力：');
+  await stop.click();
+  await ask('讲讲勾股定理');
+  await expect(thread).toContainText('没有直角，就先作高');
+  await expect(send).toBeVisible();
+  await expect(page.getByRole('alert')).toHaveCount(0);
+
+  await page.reload();
+  await expect(thread).toContainText('没有直角，就先作高');
+  await read('慢慢说，什么是浮力', '浮力：', '讲讲勾股定理');
+});
+
+test('an answer that stays silent is given up, and the chat goes on', async ({ page }) => {
+  const { ask, thread } = chatOn(page);
+  await page.clock.install();
+  await page.goto('/');
+  await ask('保持沉默，什么是浮力');
+  await expect(thread).toContainText('保持沉默');
+  await page.clock.fastForward('00:31');
+  await expect(page.getByText('还在等待回答')).toBeVisible();
+  await page.clock.fastForward('00:15');
+  await expect(thread).toContainText('回答中断了');
+
+  await ask('讲讲勾股定理');
+  await expect(thread).toContainText('没有直角，就先作高');
+});
+
+test('a chat that cannot be saved says so, and is saved as soon as it can be', async ({ page }) => {
+  const { ask, send, stop, thread } = chatOn(page);
+  let refused = true;
+  await page.route(/\/conversations\/[\w-]+$/, (route) =>
+    refused && route.request().method() === 'POST'
+      ? route.fulfill({ status: 503, json: { detail: '服务正忙。' } })
+      : route.continue(),
+  );
+  await page.goto('/');
+  await ask('慢慢说，什么是浮力');
+  await expect(thread.getByRole('alert')).toContainText('服务正忙');
+  refused = false;
+  await thread.getByRole('button', { name: '重试' }).click();
+  await expect(thread).toContainText('浮力：');
+
+  refused = true;
+  await stop.click();
+  await expect(page.getByText('还没有保存好')).toBeVisible();
+  refused = false;
+  await page.waitForResponse((response) => response.request().method() === 'POST' && response.ok());
+  await page.reload();
+  await expect(thread).toContainText('慢慢说，什么是浮力');
+  await expect(thread).toContainText('浮力：');
+  await expect(send).toBeVisible();
+});
