@@ -1,6 +1,13 @@
 import type { Question } from '../question.ts';
 import { workOut } from './sums.ts';
-import { type Language, languageOf, type Lesson, type Topic, topicIn } from './topics.ts';
+import {
+  type Language,
+  languageOf,
+  latestTopicIn,
+  type Lesson,
+  type Topic,
+  topicIn,
+} from './topics.ts';
 
 /** What the demo model says to a question, in the question's language. */
 export function replyTo({
@@ -14,8 +21,7 @@ export function replyTo({
   if (worked) return opening(text, language) + worked + closing(language);
 
   const asked = messages.filter(({ role }) => role === 'user').map(({ content }) => content);
-  const topic =
-    topicIn(text) ?? (refersBack(text) ? topicIn(asked.toReversed().join('\n')) : undefined);
+  const topic = topicIn(text) ?? (refersBack(text) ? latestTopicIn(asked) : undefined);
   if (topic) {
     if (/练习|出.{0,4}题|考考我|practi[cs]e|quiz|questions/i.test(text))
       return practise(topic[language], language);

@@ -374,3 +374,6 @@ export const languageOf = (text: string): Language =>
   /\p{Script=Han}/u.test(text) || !/[a-z]{2}/i.test(text) ? 'zh' : 'en';
 
 export const topicIn = (text: string) => topics.find(({ words }) => words.test(text));
+
+/** What the conversation has come to. */
+export const latestTopicIn = (asked: string[]) => asked.map(topicIn).findLast(Boolean);
