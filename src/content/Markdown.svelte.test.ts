@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { render } from 'vitest-browser-svelte';
+import { settings } from '#app/stores.ts';
 import Markdown from '#content/Markdown.svelte';
 import { samples } from '#gallery/contentSamples.ts';
 
@@ -48,6 +49,14 @@ test('text of strangers leaves neither scripts nor frames nor events nor unsafe 
   );
   expect(Array.from(found, (element) => element.outerHTML)).toEqual([]);
   expect(document.title).not.toBe('owned');
+});
+
+test('what cannot be drawn shows as it was written', async () => {
+  settings.set({ expandDetails: true });
+  const content = '<details>\n'.repeat(400);
+  const screen = await render(Markdown, { content });
+  expect(screen.container.textContent).toBe(content);
+  settings.set({});
 });
 
 test('a heading of the outline comes back before it is jumped to', async () => {

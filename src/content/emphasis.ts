@@ -1,5 +1,6 @@
 import { Tokenizer, type MarkedExtension } from 'marked';
 import { scanMath } from '#content/mathSpans.ts';
+import { within } from '#content/nesting.ts';
 
 /**
  * Which stars mark emphasis. The rules of Markdown count on blanks between words, so `**注意：**这是` and
@@ -16,7 +17,7 @@ const LETTER = '字';
 const ARITHMETIC = /(?<=[\w)])\*{1,2}(?=\d)|(?<=\d)\*(?=\w)|(?<=\b[a-z])\*(?=[a-z]\b)/gi;
 
 /** The text in which the lexer looks for marks; everything keeps its place. */
-function maskStars(text: string): string {
+export function maskStars(text: string): string {
   if (!text.includes('*')) return text;
   let masked = '';
   if (/[$\\]/.test(text))
@@ -33,17 +34,14 @@ function maskStars(text: string): string {
     .replace(/(?<=字\*+)[^\s*]/gu, asLetter);
 }
 
-export const emphasis: MarkedExtension = {
-  hooks: { emStrongMask: maskStars },
-  tokenizer: {
-    emStrong(source, masked, previous = '') {
-      const [stars] = /^\**/.exec(source)!;
-      if (!stars) return false;
-      if (masked[masked.length - source.length] !== '*') return undefined;
-      const next = source.slice(stars.length, stars.length + 2);
-      return CJK.test(previous + next)
-        ? Tokenizer.prototype.emStrong.call(this, source, masked, '')
-        : false;
-    },
+export const emphasis: MarkedExtension['tokenizer'] = {
+  emStrong(source, masked, previous = '') {
+    const [stars] = /^\**/.exec(source)!;
+    if (stars && masked[masked.length - source.length] !== '*') return undefined;
+    const next = source.slice(stars.length, stars.length + 2);
+    const mayTouch = stars !== '' && CJK.test(previous + next);
+    return within(() =>
+      Tokenizer.prototype.emStrong.call(this, source, masked, mayTouch ? '' : previous),
+    );
   },
 };

@@ -29,7 +29,7 @@ export function cleanDocxText(value: unknown): string {
       .replace(/\r\n?/g, '\n')
       .replaceAll('\u00a0', ' ')
       .replaceAll('\t', '    ')
-      .replace(/[^\S\n]+$/gm, '')
+      .replace(/(?<![^\S\n])[^\S\n]+$/gm, '')
       .replace(/\n{3,}/g, '\n\n')
   );
 }
@@ -108,7 +108,7 @@ const MARKDOWN: [RegExp, string | typeof math][] = [
   [/\[([^\]]*)\]\([^)]*\)/g, '$1'],
   [/^ {0,3}#{1,6}[^\S\n]+/gm, ''],
   [/^ {0,3}> ?/gm, ''],
-  [/^[^\S\n]*\|?(?:[^\S\n]*:?-{3,}:?[^\S\n]*\|)+(?:[^\S\n]*:?-{3,}:?[^\S\n]*)?$/gm, ''],
+  [/^(?=.*---)(?=.*\|)[ \t|:-]+$/gm, ''],
   [/^[^\S\n]*(?:-{3,}|\*{3,}|_{3,})[^\S\n]*$/gm, ''],
   [/^([^\S\n]*)[-*+][^\S\n]+\[[ x]\][^\S\n]+/gim, '$1- '],
   [/(\*\*|__)(?=\S)([^]*?\S)\1/g, '$2'],

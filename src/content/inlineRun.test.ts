@@ -10,4 +10,5 @@ test.each([
   ['<details type="reasoning">a</details>\n<details><summary>s</summary>b</details>', 's b'],
   ['```js\na\nb\n```', 'a\nb'],
   ['<p>a <b>b</b></p>', 'a b'],
+  ['a snippet\n\n<p class="', 'a snippet\n<p class="'],
 ])('%j', (text, run) => expect(extractMarkedTokenText(readInlineRun(text))).toBe(run));

@@ -84,9 +84,14 @@ function flatten(tokens: Token[]): Token[] {
       case 'details':
         flattenDetails(run, token as unknown as MarkdownDetailsToken);
         break;
-      case 'html':
-        run.addBlock(flatten(getMarkdownTokens(extractMarkdownHtmlText(token.text ?? token.raw))));
+      case 'html': {
+        const source: string = token.text ?? token.raw;
+        const inside = extractMarkdownHtmlText(source);
+        // An unfinished tag, as at the end of a snippet, is text: it would read the same for ever.
+        const isText = inside === source.trim();
+        run.addBlock(isText ? [text(inside)] : flatten(getMarkdownTokens(inside)));
         break;
+      }
       case 'blockKatex':
         run.addBlock([token]);
         break;

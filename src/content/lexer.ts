@@ -1,10 +1,11 @@
 import { Marked, type MarkedExtension, type Token, type Tokens } from 'marked';
-import { emphasis } from '#content/emphasis.ts';
+import { emphasis, maskStars } from '#content/emphasis.ts';
 import { escapeHtml, escapeHtmlAttribute } from '#content/htmlText.ts';
 import { lexBlocks } from '#content/lexBlocks.ts';
 import { markdownExtensions, type MarkdownMathToken } from '#content/markdownExtensions.ts';
 import { normalizeMathTokenText } from '#content/mathSpans.ts';
 import { renderMathHtml } from '#content/mathRenderer.ts';
+import { nesting } from '#content/nesting.ts';
 import { sanitizeMarkdownImageUrl, sanitizeMarkdownLinkUrl } from '#content/webUrl.ts';
 
 const titleAttribute = (title?: string | null) =>
@@ -20,7 +21,8 @@ export const tarnisMarkdownOptions: MarkedExtension = {
   breaks: true,
   gfm: true,
   silent: true,
-  ...emphasis,
+  hooks: { emStrongMask: maskStars },
+  tokenizer: { ...emphasis, ...nesting },
   renderer: {
     code({ text, lang }) {
       const language = (lang ?? '')

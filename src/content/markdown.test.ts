@@ -29,6 +29,7 @@ describe('formulas', () => {
     ['$5 a year while $x$ grows', 'text"$5 a year while " inlineMath"x" text" grows"'],
     ['US$5 and a$b$', 'text"US$5 and a$b$"'],
     [String.raw`\frac{1}{2}.`, String.raw`inlineMath"\frac{1}{2}" text"."`],
+    [String.raw`f(x) = \frac{x}{2}`, String.raw`inlineMath"f(x) = \frac{x}{2}"`],
     [String.raw`\frac{1}{2} when so`, String.raw`text"\frac{1}{2} when so"`],
     [String.raw`\frac{1}{2} 时`, String.raw`text"\frac{1}{2} 时"`],
     [String.raw`a \(x\) \[y\]`, 'text"a " inlineMath"x" text" " inlineMath"y"'],

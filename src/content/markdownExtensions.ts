@@ -55,8 +55,6 @@ export interface MarkdownMentionToken {
 const sourceOf = (token: Token): string =>
   token.raw ?? ('text' in token ? String(token.text ?? '') : '');
 
-const matchStart = (pattern: RegExp) => (source: string) => pattern.exec(source)?.index;
-
 // Math
 
 function mayBeginMath(before: Token[]) {
@@ -68,9 +66,10 @@ function mayBeginMath(before: Token[]) {
 }
 
 function isLineStart(before: Token[]) {
-  for (const token of before.toReversed()) {
-    if (token.type === 'br') return true;
-    const source = sourceOf(token);
+  for (let at = before.length - 1; at >= 0; at--) {
+    if (before[at].type === 'br') return true;
+    const source = sourceOf(before[at]);
+    if (/\S/.test(source.slice(-1))) return false;
     const lineBreak = Math.max(source.lastIndexOf('\n'), source.lastIndexOf('\r'));
     if (lineBreak >= 0) return source.slice(lineBreak + 1).trim() === '';
     if (source.trim() !== '') return false;
@@ -84,7 +83,7 @@ function tokenizeMath(
   before: Token[],
 ): MarkdownMathToken | undefined {
   const block = type === 'blockKatex';
-  if ((source[0] !== '$' && source[0] !== '\\') || !mayBeginMath(before)) return;
+  if (!mayBeginMath(before)) return;
   const mathToken = ({ raw, text }: MathSpan, displayMode: boolean): MarkdownMathToken => ({
     type,
     raw,
@@ -176,7 +175,6 @@ const CITATION = /^(?:\[\d+(?:#[^,\]\s]+)?(?:,\s*\d+(?:#[^,\]\s]+)?)*\])+/;
 const citation: TokenizerAndRendererExtension = {
   name: 'citation',
   level: 'inline',
-  start: matchStart(/\[\d/),
   tokenizer(source): MarkdownCitationToken | undefined {
     const raw = CITATION.exec(source)?.[0];
     if (!raw || source[raw.length] === '(') return;
@@ -193,7 +191,6 @@ const citation: TokenizerAndRendererExtension = {
 const footnote: TokenizerAndRendererExtension = {
   name: 'footnote',
   level: 'inline',
-  start: matchStart(/\[\^\s*[\w-]+\s*\]/),
   tokenizer(source): MarkdownFootnoteToken | undefined {
     const match = /^\[\^\s*([\w-]+)\s*\]/.exec(source);
     if (!match) return;
@@ -207,10 +204,6 @@ function mention(trigger: '@' | '#'): TokenizerAndRendererExtension {
   return {
     name: 'mention',
     level: 'inline',
-    start: (source) => {
-      const at = source.indexOf('<');
-      return at < 0 ? undefined : at;
-    },
     tokenizer(source): MarkdownMentionToken | undefined {
       const match = pattern.exec(source);
       if (!match) return;

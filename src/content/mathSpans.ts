@@ -43,6 +43,7 @@ const CJK = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hang
 
 const CLOSING_CANDIDATES = 256;
 const PROSE_LINE_LIMIT = 8000;
+const LONGEST_CHEMISTRY = 4000;
 
 export function isBoundary(character: string): boolean {
   return BOUNDARY.test(character);
@@ -105,7 +106,7 @@ function mathDollarSpan(source: string, previous: string): MathSpan | null {
 
 /** `$$…$$` at the start of the source. */
 function mathDoubleDollarSpan(source: string): MathSpan | null {
-  if (!source.startsWith('$$')) return null;
+  if (!source.startsWith('$$') || source.startsWith('$$$$')) return null;
   let end = 0;
   for (let candidate = 0; candidate < CLOSING_CANDIDATES; candidate++) {
     end = source.indexOf('$$', end + 2);
@@ -120,7 +121,8 @@ function mathDoubleDollarSpan(source: string): MathSpan | null {
 /** `\ce{…}` and `\pu{…}`, whose braces must balance. The command stays: it makes the text chemistry. */
 function chemistrySpan(source: string): MathSpan | null {
   if (!source.startsWith('\\ce{') && !source.startsWith('\\pu{')) return null;
-  for (let at = 4, depth = 1; at < source.length; at++) {
+  const end = Math.min(source.length, LONGEST_CHEMISTRY);
+  for (let at = 4, depth = 1; at < end; at++) {
     if (source[at] === '\\') at += 1;
     else if (source[at] === '{') depth += 1;
     else if (source[at] === '}' && --depth === 0) {
@@ -211,7 +213,7 @@ export function matchProseMathLine(source: string): MathSpan | null {
   const isMath =
     text.length > 0 &&
     text.length <= PROSE_LINE_LIMIT &&
-    !/[`$]|\\\(|\\\[|\\begin\{|\\ce\{|\\pu\{|<\/?[a-zA-Z][^]*>/.test(text) &&
+    !/[`$]|\*\*|\\\(|\\\[|\\begin\{|\\ce\{|\\pu\{|<\/?[a-zA-Z][^]*>/.test(text) &&
     hasKnownCommand(text) &&
     isBalanced(text) &&
     !readsAsProse(text);
@@ -227,40 +229,23 @@ export function normalizeMathTokenText(text: string): string {
   return kin && kin !== name ? `\\begin{${kin}}${body}\\end{${kin}}` : decoded;
 }
 
-const INLINE_OPENING = /\$|\\pu\{|\\ce\{|\\\(/g;
+/** Where the lexer stops its plain text by itself. */
+const STOP = /[\\<[`*\n]/;
 const BLOCK_OPENING = new RegExp(`\\$\\$|\\\\\\[|\\\\begin\\{(?:${ENVIRONMENT_NAMES})\\}`, 'g');
-
-function proseMathStart(source: string) {
-  if (!source.includes('\\')) return -1;
-  for (let start = 0; start < source.length;) {
-    const lineEnd = source.indexOf('\n', start);
-    const end = lineEnd < 0 ? source.length : lineEnd;
-    const line = source.slice(start, end);
-    const indent = /^[ \t]*/.exec(line)![0].length;
-    if (matchProseMathLine(line.slice(indent))) return start + indent;
-    start = end + 1;
-  }
-  return -1;
-}
 
 /** The earliest place where a formula may begin, so that the lexer stops its plain text there. */
 export function findMarkdownMathStart(source: string, block: boolean): number | undefined {
-  if (!source.includes('$') && !source.includes('\\')) return undefined;
-  // A paragraph never reaches past a blank line, so nothing behind it matters.
-  const blankLine = block ? source.indexOf('\n\n') : -1;
-  const limit = blankLine < 0 ? source.length : blankLine;
-  const proseStart = block ? -1 : proseMathStart(source);
-
-  const opening = block ? BLOCK_OPENING : INLINE_OPENING;
+  const end = block ? source.indexOf('\n\n') : source.search(STOP);
+  const opening = block ? BLOCK_OPENING : /\$/g;
   opening.lastIndex = 0;
   for (let match = opening.exec(source); match; match = opening.exec(source)) {
     const at = match.index;
-    if (at >= limit || (proseStart >= 0 && proseStart < at)) break;
+    if (end >= 0 && at >= end) return undefined;
     const mayBegin = at === 0 || (!isEscaped(source, at) && isBoundary(source[at - 1]));
     if (mayBegin && mathSpanAt(source.slice(at), block, source[at - 1] ?? '')) return at;
     opening.lastIndex = at + match[0].length;
   }
-  return proseStart >= 0 ? proseStart : undefined;
+  return undefined;
 }
 
 /** The formula that begins the source, whatever its notation; bare lines are a matter of their own. */
@@ -282,7 +267,6 @@ function spanEnd(text: string, at: number): { end: number; math: boolean } | nul
     const match = closing.exec(text);
     return { end: match ? closing.lastIndex : at + run.length, math: false };
   }
-  if (isEscaped(text, at)) return null;
   const source = text.slice(at);
   const brackets = bracketsAt(source);
   if (brackets) {
@@ -317,7 +301,8 @@ export function* scanMath(text: string, until = text.length): Generator<[number,
     }
     const span = spanEnd(text, at);
     if (span?.math) yield [at, span.end];
-    at = span?.end ?? at + (match[0] === '$' && text[at + 1] === '$' ? 2 : 1);
+    const isPair = match[0] === '\\' ? text[at + 1] !== '\n' : text.startsWith('$$', at);
+    at = span?.end ?? at + (isPair ? 2 : 1);
   }
 }
 

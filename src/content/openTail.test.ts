@@ -4,6 +4,7 @@ import { settleOpenTail } from '#content/openTail.ts';
 test.each([
   ['a price shows with the next word', 'costs $5 for a', 'costs $5 for a'],
   ['a formula waits for its end', 'so $x^2 + ', 'so '],
+  ['a line of bare TeX waits as well', 'so\nf(x) = \\frac{1}{2', 'so\nf(x) = '],
   ['a finished formula stays', 'so $x^2$ is', 'so $x^2$ is'],
   ['display math waits as a whole', 'so\n\n$$\na &= b\n\nc', 'so\n\n'],
   ['bold closes', 'a **bo', 'a **bo**'],

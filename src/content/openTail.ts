@@ -83,20 +83,25 @@ type Step = { settled: number } | { instead: string };
 
 const HOLD: Step = { instead: '' };
 
+/** The signs at which something may begin or end. */
+const SIGNS = /[`$\\![<&*_~]/g;
+
 /** Finishes the last paragraph. `open` holds the emphasis around the place that is read. */
 function settleInline(line: string): string {
   const open: string[] = [];
-  for (let at = 0; at < line.length;) {
+  SIGNS.lastIndex = 0;
+  for (let sign = SIGNS.exec(line); sign; sign = SIGNS.exec(line)) {
+    const at = sign.index;
     const rest = line.slice(at);
     const previous = line[at - 1] ?? '';
     const step =
       readCode(rest) ??
-      readMath(rest, previous) ??
+      readMath(line, at) ??
       readLink(rest) ??
       readTag(rest) ??
       readEmphasis(rest, previous, open);
     if (step && 'instead' in step) return closeEmphasis(line.slice(0, at) + step.instead, open);
-    at += step?.settled ?? 1;
+    SIGNS.lastIndex = at + (step?.settled ?? 1);
   }
   return closeEmphasis(line, open);
 }
@@ -115,12 +120,14 @@ function readCode(rest: string): Step | null {
   return shown ? { instead: run + shown + run } : HOLD;
 }
 
-function readMath(rest: string, previous: string): Step | null {
+function readMath(line: string, at: number): Step | null {
+  const rest = line.slice(at);
+  const previous = line[at - 1] ?? '';
   if (/^\\[a-zA-Z]*$/.test(rest)) return HOLD;
   const isCommand = rest[0] === '\\';
   // A line of bare TeX counts as a whole.
-  if (isCommand && /^\n?$/.test(previous) && /^\\[a-zA-Z]+[^\n]*$/.test(rest) && !holdsWords(rest))
-    return HOLD;
+  const mayBeBare = isCommand && /^\\[a-zA-Z]+[^\n]*$/.test(rest);
+  if (mayBeBare && !holdsWords(line.slice(line.lastIndexOf('\n', at) + 1))) return HOLD;
   if (!isCommand && (rest[0] !== '$' || (previous && !isBoundary(previous)))) return null;
   const span = mathSpanAt(rest, false, previous);
   // "$5-$" is a formula, "$5-$10" two prices.
@@ -141,7 +148,7 @@ function readLink(rest: string): Step | null {
   if (rest === '!') return HOLD;
   const isImage = rest.startsWith('![');
   if (!isImage && rest[0] !== '[') return null;
-  const label = /^!?\[((?:\\.|[^\]\\])*)\]/.exec(rest);
+  const label = /^!?\[((?:\\.|[^\]\\])*)\]/.exec(rest.slice(0, 1000));
   if (!label) return rest.length < HELD_BACK_LIMIT / 4 ? HOLD : { settled: 1 };
   const target = rest.slice(label[0].length);
   if (target === '') return HOLD;

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { safeExportText } from '#content/exportText.ts';
+import { readInlineRun } from '#content/inlineRun.ts';
+import { getMarkdownTokens } from '#content/lexer.ts';
+import { settleOpenTail } from '#content/openTail.ts';
+import { markdownToPlainText } from '#content/plainText.ts';
+
+const readers = [
+  getMarkdownTokens,
+  readInlineRun,
+  settleOpenTail,
+  markdownToPlainText,
+  safeExportText,
+];
+
+// Whoever holds a key down, or a model that repeats itself, once stopped the page for minutes.
+test.each([
+  '\n',
+  '\t',
+  '\\',
+  '$',
+  '$a ',
+  '\\ce{',
+  '[',
+  '> ',
+  '* + - ',
+  '**a _b ',
+  '<script ',
+  '`\n',
+])('thousands of %j are read in no time', (sign) => {
+  const text = sign.repeat(12_000 / sign.length);
+  expect(() => readers.forEach((read) => read(`${text}end`))).not.toThrow();
+});
