@@ -43,6 +43,7 @@ export default defineConfig({
   test: {
     // On a busy machine things take longer; what never comes fails all the same.
     testTimeout: 60_000,
+    setupFiles: ['./tools/testPatience.ts'],
     expect: { poll: { timeout: 10_000 } },
     projects: [
       {

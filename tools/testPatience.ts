@@ -1,0 +1,5 @@
+import { vi } from 'vitest';
+
+/** `vi.waitFor` has no setting for its patience, which is one second: too little for a busy machine. */
+const { waitFor } = vi;
+vi.waitFor = (check, options = 10_000) => waitFor(check, options);
