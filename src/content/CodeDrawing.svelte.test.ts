@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-svelte';
 import Markdown from '#content/Markdown.svelte';
 
@@ -21,4 +21,27 @@ test('what cannot be drawn shows the reason above its code', async () => {
   });
   await expect.element(screen.getByText(/Failed to render diagram: Error/)).toBeVisible();
   await expect.element(screen.getByText(/flowchart LR/)).toBeVisible();
+});
+
+test('a chart loads only what is open to everyone', async () => {
+  const load = vi.spyOn(window, 'fetch').mockResolvedValue(Response.json([{ a: 7 }]));
+  const data = { url: '/private.json' };
+  const content = fence('vega-lite', JSON.stringify({ ...schema, ...chart, data }));
+  const screen = await render(Markdown, { content });
+  await expect.element(screen.getByText('7', { exact: true })).toBeVisible();
+  expect(load).toHaveBeenCalledWith(
+    '/private.json',
+    expect.objectContaining({ credentials: 'omit' }),
+  );
+  load.mockRestore();
+});
+
+test('a link in a diagram leaves the chat open', async () => {
+  const content = fence(
+    'mermaid',
+    'flowchart LR\n  Read --> Solve\n  click Read "https://example.com"',
+  );
+  const screen = await render(Markdown, { content });
+  await expect.element(screen.getByText('Read')).toBeVisible();
+  expect(screen.container.querySelector('svg a')!.getAttribute('target')).toBe('_blank');
 });

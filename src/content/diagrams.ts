@@ -31,6 +31,8 @@ function diagramLook() {
     clusterBkg: surface,
     clusterBorder: line,
     edgeLabelBackground: surface,
+    strokeWidth: '1px',
+    dropShadow: 'none',
   };
 }
 
@@ -90,7 +92,10 @@ export async function renderChartSvg(specification: string): Promise<string> {
     chart = compile(chart, { config: chartLook() as Config }).spec;
   }
   const runtime = vega.parse(chart, chartLook(), { ast: true });
-  const view = new vega.View(runtime, { renderer: 'none', expr: expressionInterpreter });
+  // Charts may show what the web shows to everyone, and nothing that the reader's session opens: they could
+  // pass it on in the address of a picture.
+  const loader = vega.loader({ http: { credentials: 'omit' } });
+  const view = new vega.View(runtime, { renderer: 'none', loader, expr: expressionInterpreter });
   try {
     return await view.toSVG();
   } finally {
