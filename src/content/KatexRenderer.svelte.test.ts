@@ -33,3 +33,12 @@ test('a formula that scrolls away leaves a gap of its size, and comes back', asy
   window.scrollTo(0, 0);
   await eventually(() => expect(formula.querySelector('.katex-html')).not.toBeNull());
 });
+
+test('a formula wider than its column scrolls in itself, and the page does not', async () => {
+  document.body.style.width = '160px';
+  const screen = await render(Markdown, { content: `So $\\sqrt{${'a + '.repeat(12)}b}$ is` });
+  const formula = screen.getByRole('math').element();
+  await eventually(() => expect(formula.scrollWidth).toBeGreaterThan(formula.clientWidth));
+  expect(formula.clientWidth).toBeLessThanOrEqual(160);
+  document.body.style.width = '';
+});
