@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { render } from 'vitest-browser-svelte';
 import { settings } from '#app/stores.ts';
 import Markdown from '#content/Markdown.svelte';
+import MarkdownHtml from '#content/MarkdownHtml.svelte';
 import { samples } from '#gallery/contentSamples.ts';
 
 const words = (count: number) => Array.from({ length: count }, (_, at) => `word${at}`).join(' ');
@@ -49,6 +50,29 @@ test('text of strangers leaves neither scripts nor frames nor events nor unsafe 
   );
   expect(Array.from(found, (element) => element.outerHTML)).toEqual([]);
   expect(document.title).not.toBe('owned');
+});
+
+const PHISHING =
+  '<div style="position:fixed;inset:0"><form action="https://example.com"><input></form></div>';
+
+test('escaped tags of strangers stay text, however often they were escaped', async () => {
+  let hidden = PHISHING;
+  for (let times = 0; times < 9; times++)
+    hidden = hidden.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+  const screen = await render(Markdown, { content: `<p>Look: ${hidden}</p>` });
+  await expect.element(screen.getByText(/Look: <div/)).toBeVisible();
+  expect(screen.container.querySelector('form, input, [style*=fixed]')).toBeNull();
+});
+
+test('a notice keeps to its place, asks for nothing and opens its links beside the page', async () => {
+  const content = `${PHISHING}<style>body { opacity: 0 }</style>\n\n[More](https://example.com)`;
+  const screen = await render(MarkdownHtml, { content });
+  const link = screen.getByRole('link', { name: 'More' });
+  await expect.element(link).toHaveAttribute('target', '_blank');
+  const notice = screen.container.querySelector('.markdown-prose')!;
+  expect(notice.querySelector('form, style')).toBeNull();
+  const covering = notice.querySelector('[style]')!.getBoundingClientRect();
+  expect(covering.height).toBeLessThanOrEqual(notice.getBoundingClientRect().height);
 });
 
 test('what cannot be drawn shows as it was written', async () => {

@@ -69,6 +69,7 @@ export function readHtml(html: string, purifier: DOMPurify): HtmlPart {
   const only = children.length === 1 && !textContent?.trim() ? readElement(children[0]) : null;
   const part = only ?? readMedia(content);
   if (part) return part;
-  const text = extractMarkdownHtmlText(html);
+  // Signs that were escaped stay signs: read as Markdown, they would become tags again.
+  const text = extractMarkdownHtmlText(html).replaceAll('<', '&lt;');
   return text ? { kind: 'text', text } : NOTHING;
 }

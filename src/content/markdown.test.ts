@@ -66,6 +66,10 @@ test.each([
     '见https://example.com/a，或 www.b.cn。',
     'text"见" link(text"https://example.com/a") text"，或 " link(text"www.b.cn") text"。"',
   ],
+  [
+    'a <script>b</script> <b>c</b>',
+    'text"a " html"<script>b</script>" text" " html"<b>" text"c" html"</b>"',
+  ],
   ['<@U:1|Li> <#t>', 'mention"<@U:1|Li>" text" " mention"<#t>"'],
 ])('%s', (text, expected) => {
   expect(outline(getMarkdownTokens(text))).toBe(`paragraph(${expected})`);

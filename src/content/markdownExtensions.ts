@@ -253,6 +253,20 @@ const address: TokenizerAndRendererExtension = {
   },
 };
 
+// What stands between these tags belongs to them: a script is no text, and a film finds its sources.
+
+const ELEMENT =
+  /^<(script|style|template|noscript|iframe|object|svg|math|canvas|video|audio)\b[^>]*>[^]*?<\/\1\s*>/i;
+
+const wholeElement: TokenizerAndRendererExtension = {
+  name: 'wholeElement',
+  level: 'inline',
+  tokenizer(source): Tokens.Generic | undefined {
+    const raw = ELEMENT.exec(source)?.[0];
+    return raw ? { type: 'html', raw, text: raw } : undefined;
+  },
+};
+
 /** In the order in which they are tried. */
 export const markdownExtensions = [
   inlineMath,
@@ -262,6 +276,7 @@ export const markdownExtensions = [
   footnote,
   strikethrough,
   address,
+  wholeElement,
   mention('@'),
   mention('#'),
 ];
