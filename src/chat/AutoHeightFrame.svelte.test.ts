@@ -14,6 +14,9 @@ test('a frame takes its height from its own page alone', async () => {
   window.postMessage({ type: 'iframe:height', height: 9 }, '*');
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(frame.style.height).toBe('321px');
+
+  await screen.rerender({ src: '/another-page' });
+  expect((screen.getByTitle('Page').element() as HTMLIFrameElement).style.height).toBe('');
 });
 
 test('a document of strangers cannot reach our page', async () => {

@@ -1,21 +1,16 @@
-import { removeNearestDetails } from '#content/detailsBlocks.ts';
+import { NEAREST_CODE } from '#content/codeFences.ts';
+import { detailsOfType } from '#content/detailsBlocks.ts';
 import { decodeMarkdownEntities } from '#content/htmlText.ts';
 
 /** What becomes of a message's text where its markup must not go: to a model, or to the ear. */
 
-const typedBlock = (type: string) =>
-  new RegExp(`<details\\s+type="${type}"[\\s\\S]*?</details>`, 'gi');
-
-export function stripDetailsBlocks(text: string): string {
-  return removeNearestDetails(text);
-}
+export { stripDetailsBlocks } from '#content/detailsBlocks.ts';
 
 /** What a model is sent of its own answer: no reasoning, no code runs, of tool calls the result. */
 export function cleanOutgoingContent(text: string): string {
   return text
-    .replace(typedBlock('reasoning'), '')
-    .replace(typedBlock('code_interpreter'), '')
-    .replace(typedBlock('tool_calls'), (block) => {
+    .replace(detailsOfType('reasoning|code_interpreter'), '')
+    .replace(detailsOfType('tool_calls'), (block) => {
       const attributes = new Map(
         Array.from(block.matchAll(/(\w+)="([^"]*)"/g), ([, name, value]) => [name, value]),
       );
@@ -24,12 +19,10 @@ export function cleanOutgoingContent(text: string): string {
     });
 }
 
-const CODE_BLOCK = /```[\s\S]*?```/g;
-
 /** In this order; apart from code blocks nothing reaches over the end of a line. */
 const UNSPOKEN: [RegExp, string][] = [
   [/[\u{10000}-\u{10ffff}]/gu, ''],
-  [CODE_BLOCK, ''],
+  [NEAREST_CODE, ''],
   [/^\|.*\|$/gm, ''],
   [/(?:\*\*|__)(.*?)(?:\*\*|__)/g, '$1'],
   [/[*_](.*?)[*_]/g, '$1'],
@@ -53,7 +46,7 @@ const spoken = (piece: string) =>
   ).trim();
 
 function splitOutsideCode(text: string, gap: RegExp): string[] {
-  return text.replace(CODE_BLOCK, ' ').split(gap).map(spoken).filter(Boolean);
+  return text.replace(NEAREST_CODE, ' ').split(gap).map(spoken).filter(Boolean);
 }
 
 /** A chunk too short to be spoken on its own takes the next sentence. */

@@ -3,8 +3,6 @@ import { mapProse } from '#content/codeFences.ts';
 
 /** What happens to the text of an answer before it is read as Markdown. */
 
-const CODE = /```[\s\S]*?```|`[^`]*`/g;
-
 /** Fills in names and files that a text refers to by token. Names and ids are taken literally. */
 export function replacePromptTokens(
   text: string,
@@ -12,7 +10,7 @@ export function replacePromptTokens(
   userName?: string | null,
 ): string {
   if (!text.includes('{{')) return text;
-  return mapProse(text, CODE, (prose) =>
+  return mapProse(text, (prose) =>
     prose
       .replace(/\{\{char\}\}/gi, (token) => modelName ?? token)
       .replace(/\{\{user\}\}/gi, (token) => userName ?? token)

@@ -83,11 +83,15 @@ export function findOpenFence(text: string): number | null {
   return null;
 }
 
-/** Changes the prose of a text and leaves its code, as `code` finds it, alone. */
-export function mapProse(text: string, code: RegExp, change: (prose: string) => string): string {
+/** For text that nobody lexes: from one fence to the next, wherever they stand. */
+export const NEAREST_CODE = /```[\s\S]*?```/g;
+const CODE = /```[\s\S]*?```|`[^`]*`/g;
+
+/** Changes the prose of a text and leaves its code alone. */
+export function mapProse(text: string, change: (prose: string) => string): string {
   let result = '';
   let from = 0;
-  for (const match of text.matchAll(code)) {
+  for (const match of text.matchAll(CODE)) {
     result += change(text.slice(from, match.index)) + match[0];
     from = match.index + match[0].length;
   }

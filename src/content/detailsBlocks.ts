@@ -53,7 +53,11 @@ export function clampPosition(text: string, position: unknown): number {
 }
 
 /** Nearest reading: the text without its complete blocks. */
-export const removeNearestDetails = (text: string) => text.replace(NEAREST_DETAILS, '');
+export const stripDetailsBlocks = (text: string) => text.replace(NEAREST_DETAILS, '');
+
+/** Nearest reading: the complete blocks of some types, given as alternatives of a pattern. */
+export const detailsOfType = (types: string) =>
+  new RegExp(`<details\\b[^>]*\\stype=(["'])(?:${types})\\1[\\s\\S]*?</details>`, 'gi');
 
 export function readDetailsAttributes(openingTag: string): Record<string, string> {
   const attributes: Record<string, string> = {};

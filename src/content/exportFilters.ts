@@ -1,3 +1,4 @@
+import { detailsOfType } from '#content/detailsBlocks.ts';
 import { decodeEntitiesOnce } from '#content/htmlText.ts';
 
 /** What stays out of the files that people save: a model's thoughts, its tools, identifiers, secrets, picture data. */
@@ -41,7 +42,7 @@ const HIDDEN_BLOCKS = [
   ...ELEMENTS.map((name) => new RegExp(`<${name}(?:\\s[^>]*)?>[^]*?(?:</${name}\\s*>|$)`, 'gi')),
   /<\|begin_of_thought\|>[^]*?(?:<\|end_of_thought\|>|$)/g,
   /◁think▷[^]*?(?:◁\/think▷|$)/g,
-  /<details\b[^>]*\btype=(["'])(?:reasoning|tool_(?:calls?|results?|output)|code_interpreter|code_execution|trace)\1[^]*?<\/details>/gi,
+  detailsOfType('reasoning|tool_(?:calls?|results?|output)|code_interpreter|code_execution|trace'),
   /<details\b[^>]*>\s*<summary>\s*(?:Thinking(?:…|\.\.\.)|Thought for[^<]*|Tool Executed|Executing\.\.\.|Analyzed|Analyzing\.\.\.)\s*<\/summary>[^]*?<\/details>/gi,
 ];
 

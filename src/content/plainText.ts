@@ -1,3 +1,5 @@
+import { NEAREST_CODE } from '#content/codeFences.ts';
+import { NEAREST_DETAILS } from '#content/detailsBlocks.ts';
 import { blankHiddenHtml } from '#content/hiddenHtml.ts';
 import { decodeMarkdownEntities } from '#content/htmlText.ts';
 import { normalizeMarkdownMathText } from '#content/mathText.ts';
@@ -23,7 +25,7 @@ const FORMULAS = [
 ];
 
 const MARKUP: [RegExp, string][] = [
-  [/```[\s\S]*?```/g, ' '],
+  [NEAREST_CODE, ' '],
   [/`([^`]*)`/g, '$1'],
   [/^\s{0,3}#{1,6}\s+/gm, ''],
   [/^\s{0,3}(?:>\s?)+/gm, ''],
@@ -45,9 +47,7 @@ export function markdownToPlainText(
   const isLimited = maxLength !== undefined && Number.isFinite(maxLength);
   if (isLimited && maxLength <= 0) return '';
 
-  let plain = (text ?? '')
-    .replace(/<details\b[\s\S]*?<\/details>/gi, ' ')
-    .replace(/<details\b[\s\S]*$/i, ' ');
+  let plain = (text ?? '').replace(NEAREST_DETAILS, ' ').replace(/<details\b[\s\S]*$/i, ' ');
   // A row of a list shows a few words, so a very long answer needs no work to its end.
   if (isLimited) plain = cutWhole(plain, Math.max(8192, 16 * maxLength));
 
