@@ -22,8 +22,9 @@ export class Realtime {
     this.server.to(roomOf(personId)).emit(event, payload);
   }
 
-  /** Puts a question to one page and waits for its answer. Gives nothing when nobody answers. */
-  async ask(socketId: string, event: string, payload: unknown): Promise<unknown> {
+  /** Puts a question to one page of a person and waits for the answer. Gives nothing without one. */
+  async ask(personId: string, socketId: string, event: string, payload: unknown) {
+    if (!this.belongs(socketId, personId)) return null;
     const socket = this.server.sockets.sockets.get(socketId)?.timeout(ANSWER_TIME);
     return socket?.emitWithAck(event, payload).catch(() => null);
   }

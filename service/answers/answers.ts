@@ -12,7 +12,7 @@ import {
   messageOf,
   textChunk,
 } from './pieces.ts';
-import type { Question } from './question.ts';
+import { chatOf, type Question } from './question.ts';
 
 interface Running {
   taskId: string;
@@ -107,34 +107,37 @@ export class Answers {
 
     await pause(options.pace * 8);
     const thoughts = await afterthoughtsOf(this.#platform, question, String(message.content));
-    const own = () => chats.get(question.chatId)?.owner === question.person.id;
     if (wants.followUps) {
       message.followUps = thoughts.followUps;
       this.#save({ question, message });
       const data = { follow_ups: thoughts.followUps };
       this.#send(question, { type: 'chat:message:follow_ups', data });
     }
-    if (wants.title && own()) {
+    if (wants.title && chatOf(this.#platform, question)) {
       chats.change(question.chatId, { title: thoughts.title });
       this.#send(question, { type: 'chat:title', data: thoughts.title });
     }
-    if (wants.tags && own() && thoughts.tags.length) {
+    if (wants.tags && thoughts.tags.length && chatOf(this.#platform, question)) {
       chats.change(question.chatId, { tags: thoughts.tags });
       this.#send(question, { type: 'chat:tags', data: thoughts.tags });
     }
   }
 
   /** Whoever lets an answer go on sends it as the last message. The chat has its full text. */
-  #textToGoOn({ chatId, messageId, messages }: Question): string {
-    const last = messages.at(-1);
+  #textToGoOn(question: Question): string {
+    const last = question.messages.at(-1);
     if (last?.role !== 'assistant') return '';
     return (
-      textOf(storedMessage(this.#platform.chatContents.get(chatId)?.chat, messageId)?.content) ||
-      last.content
+      textOf(storedMessage(this.#contentOf(question), question.messageId)?.content) || last.content
     );
   }
 
-  #titleOf = ({ chatId }: Question) => this.#platform.chats.get(chatId)?.title ?? '';
+  #titleOf = (question: Question) => chatOf(this.#platform, question)?.title ?? '';
+
+  #contentOf(question: Question): Json | undefined {
+    const chat = chatOf(this.#platform, question);
+    return chat && this.#platform.chatContents.get(chat.id)?.chat;
+  }
 
   #deliver({ question, message }: Running, piece: AnswerPiece) {
     applyPiece(message, piece);
@@ -147,19 +150,18 @@ export class Answers {
   }
 
   #save({ question, message }: Pick<Running, 'question' | 'message'>) {
-    const { chats, chatContents } = this.#platform;
-    if (chats.get(question.chatId)?.owner !== question.person.id) return;
-    const chat = chatContents.get(question.chatId)?.chat;
+    const chat = this.#contentOf(question);
     const stored = storedMessage(chat, question.messageId);
     if (!chat || !stored) return;
     Object.assign(stored, message);
-    chatContents.put({ id: question.chatId, chat });
+    this.#platform.chatContents.put({ id: question.chatId, chat });
   }
 }
 
 function storedMessage(chat: Json | undefined, id: string): Json | null {
   const messages = isRecord(chat?.history) ? chat.history.messages : null;
-  const stored = isRecord(messages) ? messages[id] : null;
+  // An id such as "__proto__" names what all records share.
+  const stored = isRecord(messages) && Object.hasOwn(messages, id) ? messages[id] : null;
   return isRecord(stored) ? stored : null;
 }
 

@@ -1,32 +1,32 @@
 import { isRecord, textOf } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import { type Reading } from './attachments.ts';
-import type { Question } from './question.ts';
+import { chatOf, type Question } from './question.ts';
 
 /** Enough for a chapter, little enough for every model. */
 const READING_LIMIT = 24_000;
 
 /** What the model is told before the conversation: by its makers, the folder, the chat, the files. */
 export function systemPrompt(
-  { chats, chatContents, folders }: Platform,
-  { body, chatId, person }: Question,
+  platform: Platform,
+  question: Question,
   instructions: string[],
   readings: Reading[],
 ) {
-  const chat = chats.get(chatId);
-  const own = chat?.owner === person.id ? chat : undefined;
+  const { chatContents, folders } = platform;
+  const chat = chatOf(platform, question);
   const files = readings.map(
     ({ name, text }, index) => `[${index + 1}] ${name}\n${text.slice(0, READING_LIMIT)}`,
   );
   const parts = [
     ...instructions,
-    textOf(folders.get(own?.folder_id ?? '')?.data.system_prompt),
-    textOf(own && chatContents.get(own.id)?.chat.system),
+    textOf(folders.get(chat?.folder_id ?? '')?.data.system_prompt),
+    textOf(chat && chatContents.get(chat.id)?.chat.system),
     files.length
       ? `Use these files where they help, and cite them by their number in brackets.\n\n${files.join('\n\n')}`
       : '',
   ];
-  return fillIn(parts.filter(Boolean).join('\n\n'), body.variables);
+  return fillIn(parts.filter(Boolean).join('\n\n'), question.body.variables);
 }
 
 /** Puts the values that the page sent in place of words such as {{USER_NAME}}. */

@@ -1,5 +1,6 @@
 import { isRecord, type Json, textOf } from '../base/http.ts';
-import type { Person } from '../records.ts';
+import type { Platform } from '../platform.ts';
+import type { Chat, Person } from '../records.ts';
 
 export interface Message {
   role: string;
@@ -38,6 +39,12 @@ export function readQuestion(person: Person, token: string, body: Json): Questio
     token,
     body,
   };
+}
+
+/** The stored chat that the question belongs to. One of somebody else does not exist. */
+export function chatOf({ chats }: Platform, { chatId, person }: Question): Chat | undefined {
+  const chat = chats.get(chatId);
+  return chat?.owner === person.id ? chat : undefined;
 }
 
 /** A message is one text, or a list of text and image parts. */

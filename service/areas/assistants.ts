@@ -1,5 +1,7 @@
 import { type Context, Hono } from 'hono';
 import { catalogueFor } from '../answers/catalogue.ts';
+import { isHouseModel } from '../answers/houseModels.ts';
+import { findProvider } from '../answers/providers.ts';
 import { mayUse } from '../base/access.ts';
 import {
   active,
@@ -15,7 +17,7 @@ import {
   type Visit,
 } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
-import type { StoredModel } from '../records.ts';
+import type { Person, StoredModel } from '../records.ts';
 import { drawnPicture } from './pictures.ts';
 
 /** The models people chat with: the catalogue, and the definitions that they build themselves. */
@@ -25,6 +27,11 @@ export function assistants(platform: Platform) {
     const model = models.get(c.req.query('id') ?? '');
     return model && mayUse(c.var.person, model, right) ? model : notFound(c);
   };
+
+  /** Administrators describe the models of the house and of providers; nobody else takes their place. */
+  const isTaken = async ({ role }: Person, id: string) =>
+    !!models.get(id) ||
+    (role !== 'admin' && (isHouseModel(id) || !!(await findProvider(platform, id))));
 
   return new Hono<Visit>()
     .get('/model/profile/image', signedIn, (c) => {
@@ -69,7 +76,7 @@ export function assistants(platform: Platform) {
     })
     .post('/create', async (c) => {
       const form = await bodyOf(c);
-      if (models.get(textOf(form.id))) {
+      if (await isTaken(c.var.person, textOf(form.id).trim())) {
         refuse(
           c,
           409,

@@ -38,8 +38,8 @@ export function resources(platform: Platform) {
   return new Hono<Visit>()
     .get('/:id/content', (c) => {
       const file = resources.get(c.req.param('id'));
-      // Who shares a chat shares the pictures in it.
-      const open = file && sharedChats.mentions(file.id);
+      // Who shares a chat shares the pictures in it, as far as they are theirs.
+      const open = file && sharedChats.mentions(file.id, { owner: file.owner });
       if (!open && !c.var.person) refuse(c, 401, '请登录后查看。', 'Please sign in to see this.');
       const { id, meta, filename } = open ? file : readable(c);
       c.header('Content-Disposition', `inline; filename*=UTF-8''${encodeURIComponent(filename)}`);

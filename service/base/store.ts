@@ -63,11 +63,10 @@ export class Collection<T extends Identified> {
 
   /** The records whose fields equal those of `match`, oldest first. */
   all(match: Partial<T> = {}): T[] {
-    const fields = Object.entries(match);
-    const condition = ' AND json_extract(data, ?) IS ?'.repeat(fields.length);
+    const { condition, values } = this.#where(match);
     return this.#database
-      .prepare(`SELECT data FROM records WHERE collection = ?${condition} ORDER BY rowid`)
-      .all(this.#name, ...fields.flatMap(([field, value]) => [`$."${field}"`, comparable(value)]))
+      .prepare(`SELECT data FROM records WHERE ${condition} ORDER BY rowid`)
+      .all(...values)
       .map((row) => JSON.parse(String(row.data)));
   }
 
@@ -75,11 +74,23 @@ export class Collection<T extends Identified> {
     return this.all(match)[0];
   }
 
-  /** Whether any record holds this text, such as the id of something else. */
-  mentions(text: string): boolean {
+  /** Whether any of these records holds this text, such as the id of something else. */
+  mentions(text: string, match: Partial<T> = {}): boolean {
+    const { condition, values } = this.#where(match);
     return !!this.#database
-      .prepare('SELECT 1 FROM records WHERE collection = ? AND instr(data, ?) LIMIT 1')
-      .get(this.#name, text);
+      .prepare(`SELECT 1 FROM records WHERE ${condition} AND instr(data, ?) LIMIT 1`)
+      .get(...values, text);
+  }
+
+  #where(match: Partial<T>) {
+    const fields = Object.entries(match);
+    return {
+      condition: `collection = ?${' AND json_extract(data, ?) IS ?'.repeat(fields.length)}`,
+      values: [
+        this.#name,
+        ...fields.flatMap(([field, value]) => [`$."${field}"`, comparable(value)]),
+      ],
+    };
   }
 
   count(): number {

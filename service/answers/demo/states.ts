@@ -113,7 +113,7 @@ export const before: Scene[] = [
   {
     words: /先问我|ask me first/i,
     async *play(language, { person, chatId, messageId, socketId }, { realtime }) {
-      const agreed = await realtime.ask(socketId, 'tarnis:conversation', {
+      const agreed = await realtime.ask(person.id, socketId, 'tarnis:conversation', {
         chat_id: chatId,
         message_id: messageId,
         data: {

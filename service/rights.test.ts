@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest';
+import { CHAT, startService } from './testService.ts';
+
+// Whoever has come to know an id of somebody else gains nothing by it.
+
+const service = await startService();
+const [owner, stranger] = [await service.signIn('student'), await service.signIn('teacher')];
+const [student, teacher] = [service.as(owner), service.as(stranger)];
+const answer = { a: { id: 'a', role: 'assistant', content: 'Nobody else reads this' } };
+const chat = { title: 'Private', history: { messages: answer } };
+
+test('a question in the chat of another tells nothing of it', async () => {
+  const { id } = await student.read('POST', '/conversations/new', { chat });
+  const socket = await service.connect(stranger);
+  const heard: string[] = [];
+  socket.on('tarnis:conversation', (event) => heard.push(JSON.stringify(event)));
+
+  const messages = [
+    { role: 'user', content: 'Go on' },
+    { role: 'assistant', content: '' },
+  ];
+  const target = { chat_id: id, id: 'a', session_id: socket.id, stream: true };
+  await teacher.read('POST', CHAT, { model: 'Tarnis-Max-v1', messages, ...target });
+
+  await expect.poll(() => heard.join()).toContain('"done":true');
+  expect(heard.join()).not.toMatch(/Private|Nobody else/);
+  socket.close();
+});
+
+test('a model asks nobody but the person who asked it', async () => {
+  const socket = await service.connect(owner);
+  const asked: unknown[] = [];
+  socket.on('tarnis:conversation', (event, reply) => reply(asked.push(event)));
+  const messages = [{ role: 'user', content: 'ask me first' }];
+  const question = { model: 'Tarnis-Max-v1', messages, session_id: socket.id };
+  await teacher.read('POST', CHAT, question);
+  expect(asked).toEqual([]);
+  socket.close();
+});
+
+test('a message id cannot reach what all records share', async () => {
+  const socket = await service.connect(owner);
+  const done = new Promise((resolve) =>
+    socket.on('tarnis:conversation', ({ data }) => data.data?.done && resolve(data)),
+  );
+  const { id } = await student.read('POST', '/conversations/new', { chat });
+  const messages = [{ role: 'user', content: 'Hello' }];
+  const target = { chat_id: id, id: '__proto__', session_id: socket.id, stream: true };
+  await student.read('POST', CHAT, { model: 'Tarnis-Max-v1', messages, ...target });
+  await done;
+  expect({}).not.toHaveProperty('content');
+  socket.close();
+});
+
+test('a file is not opened by a shared chat of somebody else that names it', async () => {
+  const form = new FormData();
+  form.set('file', new File(['Diary'], 'diary.txt'));
+  const file = await student.read('POST', '/resources/?process=false', form);
+  const { id } = await teacher.read('POST', '/conversations/new', { chat: { title: file.id } });
+  await teacher.read('POST', `/conversations/${id}/share`);
+  expect((await teacher.send('GET', `/resources/${file.id}/content`)).status).toBe(404);
+});
+
+test('nobody but administrators describes the models of the house', async () => {
+  const model = { id: 'Tarnis-Max-v1', name: 'Mine', base_model_id: 'Tarnis-Standard-v1' };
+  expect((await student.send('POST', '/assistants/create', model)).status).toBe(409);
+  const admin = service.as(await service.signIn('admin'));
+  expect((await admin.send('POST', '/assistants/create', model)).status).toBe(200);
+});
