@@ -64,6 +64,9 @@ test('a connected provider joins the catalogue, and its answers pass through', a
   expect(JSON.stringify(saved)).not.toContain(KEY);
   const [shown] = saved.CLOUD_INFERENCE_KEYS as string[];
   await connect(shown);
+  // A file of settings that says nothing of keys leaves them as they are.
+  const config = { cloud: { ENABLE_CLOUD_INFERENCE: true } };
+  await admin.read('POST', '/runtime-settings/import', { config });
   const models = await admin.read('GET', '/tarnis/inference/cloud/models/0');
   expect(models).toEqual({ data: [{ id: 'tiny', name: 'tiny' }] });
 });

@@ -11,15 +11,32 @@ import {
   type Visit,
 } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
+import type { CloudSettings } from '../settings.ts';
+
+/** The connections as forms and files hold them: with a stand-in for each key. */
+export function shownCloud({ settings, vault }: Platform): CloudSettings {
+  const config = settings.read('cloud');
+  const keys = config.CLOUD_INFERENCE_KEYS.map((key) => vault.veil(key));
+  return { ...config, CLOUD_INFERENCE_KEYS: keys };
+}
+
+/** Takes over what a form or a file holds. */
+export function saveCloud({ settings, vault }: Platform, form: Json) {
+  const known = settings.read('cloud').CLOUD_INFERENCE_KEYS;
+  const urls = textsOf(form.CLOUD_INFERENCE_URLS).map((url) => url.trim().replace(/\/$/, ''));
+  const keys = textsOf(form.CLOUD_INFERENCE_KEYS);
+  const configs = form.CLOUD_INFERENCE_CONFIGS;
+  settings.write('cloud', {
+    ENABLE_CLOUD_INFERENCE: form.ENABLE_CLOUD_INFERENCE === true,
+    CLOUD_INFERENCE_URLS: urls,
+    CLOUD_INFERENCE_KEYS: urls.map((_, index) => vault.take(keys[index] ?? '', known)),
+    CLOUD_INFERENCE_CONFIGS: (isRecord(configs) ? configs : {}) as Record<string, Json>,
+  });
+}
 
 /** The administrators' connections to further model services. */
 export function cloud(platform: Platform) {
   const { settings, vault } = platform;
-  const shown = () => {
-    const config = settings.read('cloud');
-    const keys = config.CLOUD_INFERENCE_KEYS.map((key) => vault.veil(key));
-    return { ...config, CLOUD_INFERENCE_KEYS: keys };
-  };
   /** Asks a connection for its models; what goes wrong is for the administrator to read. */
   const list = (c: Context, connection: Parameters<typeof listModels>[0]) =>
     listModels(connection).catch((error) => {
@@ -34,21 +51,10 @@ export function cloud(platform: Platform) {
 
   return new Hono<Visit>()
     .use(administrator)
-    .get('/config', (c) => c.json(shown()))
+    .get('/config', (c) => c.json(shownCloud(platform)))
     .post('/config/update', async (c) => {
-      const form = await bodyOf(c);
-      const known = settings.read('cloud').CLOUD_INFERENCE_KEYS;
-      const urls = textsOf(form.CLOUD_INFERENCE_URLS).map((url) => url.trim().replace(/\/$/, ''));
-      const keys = textsOf(form.CLOUD_INFERENCE_KEYS);
-      settings.write('cloud', {
-        ENABLE_CLOUD_INFERENCE: form.ENABLE_CLOUD_INFERENCE === true,
-        CLOUD_INFERENCE_URLS: urls,
-        CLOUD_INFERENCE_KEYS: urls.map((_, index) => vault.take(keys[index] ?? '', known)),
-        CLOUD_INFERENCE_CONFIGS: (isRecord(form.CLOUD_INFERENCE_CONFIGS)
-          ? form.CLOUD_INFERENCE_CONFIGS
-          : {}) as Record<string, Json>,
-      });
-      return c.json(shown());
+      saveCloud(platform, await bodyOf(c));
+      return c.json(shownCloud(platform));
     })
 
     .get('/models', async (c) => {

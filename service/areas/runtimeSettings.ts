@@ -1,18 +1,12 @@
 import { Hono } from 'hono';
-import {
-  active,
-  administrator,
-  bodyOf,
-  isRecord,
-  refuse,
-  textOf,
-  type Visit,
-} from '../base/http.ts';
+import { active, administrator, bodyOf, isRecord, refuse, type Visit } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
-import type { Banner, CloudSettings, Suggestion } from '../settings.ts';
+import type { Banner, Suggestion } from '../settings.ts';
+import { saveCloud, shownCloud } from './cloud.ts';
 
 /** The service-wide settings that administrators change, and the notices that everybody reads. */
-export function runtimeSettings({ settings, vault }: Platform) {
+export function runtimeSettings(platform: Platform) {
+  const { settings } = platform;
   return new Hono<Visit>()
     .get('/banners', active, (c) => c.json(settings.read('banners')))
     .use(administrator)
@@ -26,7 +20,6 @@ export function runtimeSettings({ settings, vault }: Platform) {
     .post('/models', async (c) => c.json(settings.merge('models', await bodyOf(c))))
 
     .get('/export', (c) => {
-      const cloud = settings.read('cloud');
       return c.json({
         policy: settings.read('policy'),
         models: settings.read('models'),
@@ -34,10 +27,7 @@ export function runtimeSettings({ settings, vault }: Platform) {
         banners: settings.read('banners'),
         suggestions: settings.read('suggestions'),
         // A file that travels holds no keys: who brings them back here finds them still there.
-        cloud: {
-          ...cloud,
-          CLOUD_INFERENCE_KEYS: cloud.CLOUD_INFERENCE_KEYS.map((key) => vault.veil(key)),
-        },
+        cloud: shownCloud(platform),
       });
     })
     .post('/import', async (c) => {
@@ -50,12 +40,7 @@ export function runtimeSettings({ settings, vault }: Platform) {
       }
       if (Array.isArray(config.banners)) settings.write('banners', config.banners);
       if (Array.isArray(config.suggestions)) settings.write('suggestions', config.suggestions);
-      if (isRecord(config.cloud)) {
-        const cloud = { ...settings.read('cloud'), ...config.cloud } as CloudSettings;
-        const known = settings.read('cloud').CLOUD_INFERENCE_KEYS;
-        const keys = cloud.CLOUD_INFERENCE_KEYS.map((key) => vault.take(textOf(key), known));
-        settings.write('cloud', { ...cloud, CLOUD_INFERENCE_KEYS: keys });
-      }
+      if (isRecord(config.cloud)) saveCloud(platform, { ...shownCloud(platform), ...config.cloud });
       return c.json(true);
     });
 }

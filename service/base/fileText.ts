@@ -1,4 +1,5 @@
 import { fileURLToPath } from 'node:url';
+import { decodeText } from '#base/decodeText.ts';
 
 const TEXT_TYPES = /^text\/|[/+](json|xml|yaml|csv|javascript|markdown|x-sh)\b/i;
 const TEXT_NAMES =
@@ -15,18 +16,7 @@ const DOCUMENTS: [name: RegExp, read: (bytes: Uint8Array) => Promise<string>][] 
 export async function textIn(name: string, type: string, bytes: Uint8Array) {
   const document = DOCUMENTS.find(([pattern]) => pattern.test(name));
   if (document) return document[1](bytes);
-  if (TEXT_TYPES.test(type) || TEXT_NAMES.test(name)) return readText(bytes);
-}
-
-/** Most texts are UTF-8; what older Chinese programs saved is not. */
-function readText(bytes: Uint8Array) {
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
-  } catch {
-    return new TextDecoder(bytes[0] === 0xff || bytes[0] === 0xfe ? 'utf-16' : 'gb18030').decode(
-      bytes,
-    );
-  }
+  if (TEXT_TYPES.test(type) || TEXT_NAMES.test(name)) return decodeText(bytes);
 }
 
 async function readPdf(bytes: Uint8Array) {
