@@ -24,3 +24,8 @@ test.each([
   fakeService(answer(content));
   expect(await generateAutoCompletion('t', 'm1', 'First')).toBe(text);
 });
+
+test('an answer without any completion fails with its own words', async () => {
+  fakeService({ error: { message: 'Quota used up' } });
+  await expect(generateAutoCompletion('t', 'm1', 'First')).rejects.toBe('Quota used up');
+});

@@ -73,7 +73,13 @@ export async function generateAutoCompletion(
   type = 'search query',
 ): Promise<string> {
   const body = { model, prompt, messages: messages || undefined, type, stream: false };
-  const answer = await jobs.post<Completion>(token, path`/jobs/auto/completions`, body, ALWAYS);
+  const answer = await jobs.post<Completion | null>(
+    token,
+    path`/jobs/auto/completions`,
+    body,
+    ALWAYS,
+  );
+  if (!answer?.choices) throw toErrorMessage(answer);
   const content = answer.choices[0]?.message?.content ?? '';
   const record = parseJson(objectIn(content), undefined);
   return record === undefined ? content : ((asRecord(record).text as string) ?? '');

@@ -75,7 +75,8 @@ async function followProcessing(token: string, record: ResourceRecord) {
     console.debug('File processing status', line.value);
     const frame = parseJson(line.value.replace(/^data: /, ''), undefined);
     if (frame === undefined) continue;
-    record.error = asRecord(frame).error || record.error;
+    const { error } = asRecord(frame);
+    if (error) record.error = error;
     if (record.data) record.data = frame as ResourceRecord['data'];
   }
   const { error } = record;

@@ -37,10 +37,14 @@ test.each([1, 2, 5, 1000])(
   },
 );
 
-test('what comes along with a text does not swallow it', async () => {
+test('what comes along with a text does not swallow it, and nonsense does not end it', async () => {
   const record = { usage: { total_tokens: 7 }, selected_model_id: 'm2' };
-  const text = frame({ ...record, choices: [{ delta: { content: '好' } }] }) + 'data: {broken\n\n';
+  const text =
+    'data: {broken\n\n' +
+    frame({ choices: {} }) +
+    frame({ ...record, choices: [{ delta: { content: '好' } }] });
   expect(await all(createCloudTextStream(bodyOf(text, 9), false))).toEqual([
+    { done: false, value: '' },
     { done: false, value: '', selectedModelId: 'm2' },
     { done: false, value: '', usage: record.usage },
     { done: false, value: '好' },

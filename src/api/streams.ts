@@ -1,5 +1,5 @@
 import { EventSourceParserStream } from 'eventsource-parser/stream';
-import { isRecord, parseJson } from '#base/records.ts';
+import { asRecord, isRecord, parseJson } from '#base/records.ts';
 
 type Body = Response['body'];
 
@@ -85,8 +85,8 @@ async function* readCompletion(body: Body): AsyncGenerator<CloudTextChunk, void>
     if (sources) yield { done: false, value: '', sources };
     if (selectedModelId) yield { done: false, value: '', selectedModelId: String(selectedModelId) };
     if (usage) yield { done: false, value: '', usage };
-    const [choice] = (choices ?? []) as { delta?: { content?: string } }[];
-    yield { done: false, value: choice?.delta?.content ?? '' };
+    const choice = asRecord(Array.isArray(choices) ? choices[0] : null);
+    yield { done: false, value: String(asRecord(choice.delta).content ?? '') };
   }
   yield { done: true, value: '' };
 }

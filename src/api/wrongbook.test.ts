@@ -52,5 +52,6 @@ test('stored default texts are shown in the language of the user', () => {
     /^<Mistakes collected/,
   );
   expect(wrongbookDisplayDescription('x', t, { description_code: 'archive' })).toMatch(/^<Chats/);
+  expect(wrongbookDisplayDescription('constructor', t)).toBe('constructor');
   expect(wrongbookDisplayDescription(null, t)).toBe('');
 });

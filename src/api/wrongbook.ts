@@ -91,11 +91,11 @@ const DEFAULT_NAMES = [DEFAULT_WRONGBOOK_NAME, 'Wrongbook'];
 const ARCHIVE_TEXT = 'Chats added with one click are archived here.';
 const COLLECTED_TEXT = 'Mistakes collected automatically are kept here.';
 /** Descriptions that the service has stored in Chinese or English, and the text to show for them. */
-const KNOWN_DESCRIPTIONS: Record<string, string> = {
-  自动收集的错题与复习记录: COLLECTED_TEXT,
-  [DEFAULT_WRONGBOOK_DESCRIPTION]: ARCHIVE_TEXT,
-  [ARCHIVE_TEXT]: ARCHIVE_TEXT,
-};
+const KNOWN_DESCRIPTIONS = new Map([
+  ['自动收集的错题与复习记录', COLLECTED_TEXT],
+  [DEFAULT_WRONGBOOK_DESCRIPTION, ARCHIVE_TEXT],
+  [ARCHIVE_TEXT, ARCHIVE_TEXT],
+]);
 
 type Translate = (key: string) => string;
 const trimmed = (text: unknown) => String(text ?? '').trim();
@@ -121,7 +121,7 @@ export function wrongbookDisplayDescription(
   if (code === 'auto_collect') return translate(COLLECTED_TEXT);
   if (code === 'archive') return translate(ARCHIVE_TEXT);
   const text = trimmed(description);
-  const known = KNOWN_DESCRIPTIONS[text];
+  const known = KNOWN_DESCRIPTIONS.get(text);
   return known ? translate(known) : text;
 }
 

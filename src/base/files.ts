@@ -2,23 +2,23 @@ import { loadOnce } from '#base/loadOnce.ts';
 
 type FileLike = { type?: string; name?: string };
 
-const IMAGE_TYPES: Record<string, string> = {
-  png: 'image/png',
-  jpg: 'image/jpeg',
-  jpeg: 'image/jpeg',
-  webp: 'image/webp',
-  gif: 'image/gif',
-  bmp: 'image/bmp',
-  avif: 'image/avif',
-  heic: 'image/heic',
-  heif: 'image/heic',
-  tif: 'image/tiff',
-  tiff: 'image/tiff',
-};
+const IMAGE_TYPES = new Map([
+  ['png', 'image/png'],
+  ['jpg', 'image/jpeg'],
+  ['jpeg', 'image/jpeg'],
+  ['webp', 'image/webp'],
+  ['gif', 'image/gif'],
+  ['bmp', 'image/bmp'],
+  ['avif', 'image/avif'],
+  ['heic', 'image/heic'],
+  ['heif', 'image/heic'],
+  ['tif', 'image/tiff'],
+  ['tiff', 'image/tiff'],
+]);
 
 const declaredType = (file: FileLike) => (file.type ?? '').toLowerCase();
-const typeByName = (file: FileLike) =>
-  IMAGE_TYPES[/\.(\w+)$/.exec(file.name ?? '')?.[1].toLowerCase() ?? ''] ?? '';
+const typeByName = ({ name = '' }: FileLike) =>
+  IMAGE_TYPES.get(/\.(\w+)$/.exec(name)?.[1].toLowerCase() ?? '') ?? '';
 
 export function isImageFile(file: FileLike): boolean {
   return declaredType(file).startsWith('image/') || typeByName(file) !== '';
