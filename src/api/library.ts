@@ -67,11 +67,11 @@ export const searchLibraries = (
   );
 
 const fileQuery = (
-  query: Text,
-  viewOption: Text,
-  orderBy: Text,
-  direction: Text,
-  page: number,
+  query: Text = null,
+  viewOption: Text = null,
+  orderBy: Text = null,
+  direction: Text = null,
+  page = 1,
 ) => ({
   query: query || null,
   view_option: viewOption || null,
@@ -79,38 +79,21 @@ const fileQuery = (
   direction: direction || null,
   page,
 });
+type FileQuery = Parameters<typeof fileQuery>;
 
-export const searchLibraryFiles = (
-  token: string,
-  query: Text = null,
-  viewOption: Text = null,
-  orderBy: Text = null,
-  direction: Text = null,
-  page = 1,
-) =>
+export const searchLibraryFiles = (token: string, ...query: FileQuery) =>
   library.get<Page<LibraryFile>>(
     token,
-    withQuery(path`/library/search/files`, fileQuery(query, viewOption, orderBy, direction, page)),
+    withQuery(path`/library/search/files`, fileQuery(...query)),
   );
 
 export const getLibraryById = (token: string, libraryId: string) =>
   library.get<KnowledgeBase>(token, path`/library/${libraryId}`);
 
-export const getLibraryFilesById = (
-  token: string,
-  libraryId: string,
-  query: Text = null,
-  viewOption: Text = null,
-  orderBy: Text = null,
-  direction: Text = null,
-  page = 1,
-) =>
+export const getLibraryFilesById = (token: string, libraryId: string, ...query: FileQuery) =>
   library.get<Page<ResourceRecord>>(
     token,
-    withQuery(
-      path`/library/${libraryId}/files`,
-      fileQuery(query, viewOption, orderBy, direction, page),
-    ),
+    withQuery(path`/library/${libraryId}/files`, fileQuery(...query)),
   );
 
 export const updateLibraryById = (

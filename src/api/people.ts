@@ -110,40 +110,33 @@ export async function getAndUpdateUserLocation(token: string): Promise<string | 
   return location;
 }
 
+const listQuery = (query?: string, orderBy?: string, direction?: string, page = 1) => ({
+  page,
+  query: query || null,
+  order_by: orderBy || null,
+  direction: direction || null,
+});
+
 export const getUsers = (
   token: string,
   query?: string,
   orderBy?: string,
   direction?: string,
-  page = 1,
+  page?: number,
   phoneBinding?: string,
 ) =>
   people.get<{ users: AdminUserRow[]; total: number }>(
     token,
     withQuery(path`/people/`, {
-      page,
-      query: query || null,
-      order_by: orderBy || null,
-      direction: direction || null,
+      ...listQuery(query, orderBy, direction, page),
       phone_binding: phoneBinding || null,
     }),
   );
 
-export const searchUsers = (
-  token: string,
-  query?: string,
-  orderBy?: string,
-  direction?: string,
-  page = 1,
-) =>
+export const searchUsers = (token: string, ...query: Parameters<typeof listQuery>) =>
   people.get<{ users: Person[] } | Person[]>(
     token,
-    withQuery(path`/people/search`, {
-      page,
-      query: query || null,
-      order_by: orderBy || null,
-      direction: direction || null,
-    }),
+    withQuery(path`/people/search`, listQuery(...query)),
   );
 
 export const getAllUsers = (token: string) =>
