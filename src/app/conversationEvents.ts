@@ -51,9 +51,10 @@ async function tellAnswer(chat: string, answer: FinishedAnswer) {
 /** By the phone, else by the browser where the person has allowed it. */
 async function notify(chat: string, name: string, body: string) {
   const title = `${name} • Tarnis AI`;
-  const { notifyNative } = await import('#app/native/bridge.ts');
   const extra = { type: 'chat:completion', chatId: chat };
-  const notified = await notifyNative({ title, body, extra }).catch(() => false);
+  const notified = await import('#app/native/bridge.ts')
+    .then((bridge) => bridge.notifyNative({ title, body, extra }))
+    .catch(() => false);
   if (notified || !('Notification' in window)) return;
   try {
     new Notification(title, { body, icon: `${API_ORIGIN}/static/tarnis-mark.svg` });

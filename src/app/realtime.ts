@@ -84,7 +84,12 @@ async function noteRelease() {
     debugLog('Unable to check backend version after socket connect:', error),
   );
   if (!release?.version) return;
+  const { version } = release;
   const previousVersion = get(TARNIS_VERSION);
-  TARNIS_VERSION.set(release.version);
-  debugLog('Backend release', { previousVersion, version: release.version });
+  TARNIS_VERSION.set(version);
+  if (previousVersion && previousVersion !== version)
+    debugLog('Backend release changed; keeping the current page active', {
+      previousVersion,
+      version,
+    });
 }

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { openRemoteFileNatively } from '#app/native/files.ts';
+import { openRemoteFileNatively, safeFileName } from '#app/native/files.ts';
 
 const URI = 'file:///cache/notes.pdf';
 const FILE = 'https://tarnis.example/resources/f1/content/';
@@ -30,6 +30,12 @@ test.each([
   expect(await openRemoteFileNatively(FILE, name, { headers })).toBe(true);
   expect(downloadFile).toHaveBeenCalledWith(expect.objectContaining({ url: FILE, path, headers }));
   expect(open).toHaveBeenCalledWith({ path: URI });
+});
+
+test('a name that is too long keeps its ending', () => {
+  const name = safeFileName(`${'作业'.repeat(100)}.docx`);
+  expect(name).toHaveLength(160);
+  expect(name).toMatch(/[作业]\.docx$/);
 });
 
 test('a file that no app can show is offered to others, unless the caller has a better idea', async () => {
