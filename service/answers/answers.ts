@@ -69,6 +69,7 @@ export class Answers {
   async #run(running: Running) {
     const { taskId, question, message, stop } = running;
     let saved = Date.now();
+    let complete = false;
     try {
       for await (const piece of answerOf(this.#platform, question, stop.signal)) {
         this.#deliver(running, piece);
@@ -78,6 +79,7 @@ export class Answers {
         // Whoever opened the chat meanwhile missed the text before; the whole puts them right.
         this.#send(question, { type: 'chat:completion', data: { content: message.content } });
       }
+      complete = true;
       message.done = true;
       this.#send(question, {
         type: 'chat:completion',
@@ -90,7 +92,7 @@ export class Answers {
     }
     this.#save(running);
     this.#running.delete(taskId);
-    if (!stop.signal.aborted && !message.error) await this.addAfterthoughts(question, message);
+    if (complete) await this.addAfterthoughts(question, message);
   }
 
   /** Sends what the page asked for besides the answer, and keeps it in the chat. */

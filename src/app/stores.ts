@@ -2,7 +2,7 @@ import type { Socket } from 'socket.io-client';
 import { get, writable, type Writable } from 'svelte/store';
 import type { CatalogModel } from '#api/assistants.ts';
 import type { ChatFolder } from '#api/collections.ts';
-import type { ChatListItem } from '#api/conversations.ts';
+import type { ChatListItem, ChatTag } from '#api/conversations.ts';
 import { APP_TITLE } from '#api/origin.ts';
 import type { Banner } from '#api/runtimeSettings.ts';
 import type { AppConfig, SessionUser } from '#api/session.ts';
@@ -78,11 +78,6 @@ export const chatSelectedModels = writable<string[]>(['']);
 export const models = writable<CatalogModel[]>([]);
 export const audioQueue = writable<unknown>(null);
 export const chatArtifacts = writable<{ type: 'iframe' | 'svg'; content: string }[] | null>(null);
-
-export interface ChatTag {
-  id: string;
-  name: string;
-}
 
 /** The fields that the frame itself reads; pages read their own. */
 export interface UserSettings {
