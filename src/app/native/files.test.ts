@@ -32,7 +32,10 @@ test.each([
   expect(open).toHaveBeenCalledWith({ path: URI });
 });
 
-test('a name that is too long keeps its ending', () => {
+test('a file gets a name of its own, which keeps its ending however long it is', () => {
+  expect([' ', '..'].map((name) => safeFileName(name, 7))).toEqual(
+    Array(2).fill('tarnis-export-7'),
+  );
   const name = safeFileName(`${'作业'.repeat(100)}.docx`);
   expect(name).toHaveLength(160);
   expect(name).toMatch(/[作业]\.docx$/);

@@ -19,7 +19,8 @@ export function safeFileName(name: string | null | undefined, now = Date.now()):
     .replace(/[<>:"/\\|?*\u0000-\u001f]/g, '-')
     .replace(/\s+/g, ' ')
     .trim();
-  if (!clean) return `tarnis-export-${now}`;
+  // Dots alone would name a folder.
+  if (!/[^.]/.test(clean)) return `tarnis-export-${now}`;
   if (clean.length <= LONGEST_NAME) return clean;
   const ending = /\.[^. ]{1,12}$/.exec(clean)?.[0] ?? '';
   return clean.slice(0, LONGEST_NAME - ending.length) + ending;
