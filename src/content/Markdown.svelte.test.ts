@@ -24,6 +24,20 @@ test('a selection in a finished paragraph lives through the words that follow, a
   expect(screen.container.querySelector('p')).toBe(paragraph);
 });
 
+test('an answer that ends out of view keeps its height', async () => {
+  const start = `${words(1500)}\n\nThe end`;
+  const screen = await render(Markdown, { content: start, done: false });
+  await expect.element(screen.getByText('The end')).toBeInTheDocument();
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  const content = start + '\n\nComes late.'.repeat(60);
+  await screen.rerender({ content, done: false });
+  const { scrollHeight } = screen.container;
+
+  await screen.rerender({ content, done: true });
+  await expect.element(screen.getByText('The end')).not.toBeInTheDocument();
+  expect(screen.container.scrollHeight).toBe(scrollHeight);
+});
+
 test('what the reader opened stays open while the answer goes on', async () => {
   const text = (done: string, rest: string) =>
     `<details type="reasoning" done="${done}">\n<summary>Thinking...</summary>\nLet me see\n</details>\n` +
