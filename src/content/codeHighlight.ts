@@ -29,7 +29,11 @@ function languageOf(highlighter: HLJSApi, code: string, language: string): strin
   return highlighter.highlightAuto(code.slice(0, 2000)).language ?? 'plaintext';
 }
 
+/** Colours for a file of many thousand lines would keep the reader waiting for seconds. */
+const LONGEST = 100_000;
+
 function run(highlighter: HLJSApi, code: string, language: string): HighlightResult | null {
+  if (code.length > LONGEST) return null;
   try {
     const name = languageOf(highlighter, code, language);
     return highlighter.highlight(code, { language: name, ignoreIllegals: true });

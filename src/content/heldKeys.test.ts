@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { safeExportText } from '#content/exportText.ts';
 import { readInlineRun } from '#content/inlineRun.ts';
 import { getMarkdownTokens } from '#content/lexer.ts';
+import { renderMarkdownHtml } from '#content/markdown.ts';
 import { settleOpenTail } from '#content/openTail.ts';
 import { markdownToPlainText } from '#content/plainText.ts';
 
@@ -30,4 +31,9 @@ test.each([
 ])('thousands of %j are read in no time', (sign) => {
   const text = sign.repeat(12_000 / sign.length);
   expect(() => readers.forEach((read) => read(`${text}end`))).not.toThrow();
+});
+
+test('a formula of many pages stays as it was written', async () => {
+  const html = await renderMarkdownHtml(`$$${'a+'.repeat(20_000)}b$$`);
+  expect(html).not.toContain('katex');
 });

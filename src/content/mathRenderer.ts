@@ -35,10 +35,13 @@ export const mathKey = (tex: string, displayMode: boolean) =>
 export const cachedMathHtml = (tex: string, displayMode: boolean) =>
   rendered.get(mathKey(tex, displayMode)) ?? '';
 
+/** A formula of many pages would keep the reader waiting for seconds. */
+const LONGEST = 16_000;
+
 /** The HTML of a formula; its source while the renderer is not there, or cannot read it at all. */
 export function renderMathHtml(tex: string, displayMode: boolean): string {
   const cached = cachedMathHtml(tex, displayMode);
-  if (cached || !tex || !renderToString) return cached || escapeHtml(tex);
+  if (cached || !tex || tex.length > LONGEST || !renderToString) return cached || escapeHtml(tex);
   try {
     const html = renderToString(tex, { ...mathRenderOptions, displayMode });
     rendered.set(mathKey(tex, displayMode), html);
