@@ -8,7 +8,7 @@ import {
   stripHiddenExportBlocks,
 } from '#content/exportFilters.ts';
 import { decodeEntitiesOnce } from '#content/htmlText.ts';
-import { normalizeMarkdownMathText } from '#content/mathText.ts';
+import { normalizeMarkdownMathText } from '#content/math/mathText.ts';
 
 /** Whatever a message holds, as text to read in a file. */
 

@@ -1,7 +1,7 @@
 import type { Token, Tokens } from 'marked';
 import { extractMarkdownHtmlText, stripMarkdownHiddenHtml } from '#content/hiddenHtml.ts';
 import { getMarkdownTokens } from '#content/lexer.ts';
-import type { MarkdownDetailsToken } from '#content/markdownExtensions.ts';
+import type { MarkdownDetailsToken } from '#content/syntax/markdownExtensions.ts';
 import { isMarkdownReasoningDetails } from '#content/reasoningBlocks.ts';
 import { getMarkedCellText } from '#content/tokenText.ts';
 

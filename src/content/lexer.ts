@@ -1,11 +1,11 @@
 import { Marked, type MarkedExtension, type Token, type Tokens } from 'marked';
-import { emphasis, maskStars } from '#content/emphasis.ts';
+import { emphasis, maskStars } from '#content/syntax/emphasis.ts';
 import { escapeHtml, escapeHtmlAttribute } from '#content/htmlText.ts';
-import { lexBlocks } from '#content/lexBlocks.ts';
-import { markdownExtensions, type MarkdownMathToken } from '#content/markdownExtensions.ts';
-import { normalizeMathTokenText } from '#content/mathSpans.ts';
-import { renderMathHtml } from '#content/mathRenderer.ts';
-import { nesting } from '#content/nesting.ts';
+import { lexBlocks } from '#content/syntax/lexBlocks.ts';
+import { markdownExtensions, type MarkdownMathToken } from '#content/syntax/markdownExtensions.ts';
+import { normalizeMathTokenText } from '#content/syntax/mathSpans.ts';
+import { renderMathHtml } from '#content/math/mathRenderer.ts';
+import { nesting } from '#content/syntax/nesting.ts';
 import { sanitizeMarkdownImageUrl, sanitizeMarkdownLinkUrl } from '#content/webUrl.ts';
 
 const titleAttribute = (title?: string | null) =>

@@ -1,13 +1,13 @@
 import { getMarkdownTokens, markdownLexer } from '#content/lexer.ts';
-import { loadMathRenderer } from '#content/mathRenderer.ts';
+import { loadMathRenderer } from '#content/math/mathRenderer.ts';
 
 export { getMarkdownAnswerMap } from '#content/answerMap.ts';
 export { findMarkdownDetailsEnd } from '#content/detailsBlocks.ts';
 export { extractMarkdownHtmlText, stripMarkdownHiddenHtml } from '#content/hiddenHtml.ts';
 export { decodeMarkdownEntities, escapeHtml } from '#content/htmlText.ts';
 export { getMarkdownTokens, tarnisMarkdownOptions } from '#content/lexer.ts';
-export { findMarkdownMathEnd } from '#content/mathSpans.ts';
-export { normalizeMarkdownMathText } from '#content/mathText.ts';
+export { findMarkdownMathEnd } from '#content/syntax/mathSpans.ts';
+export { normalizeMarkdownMathText } from '#content/math/mathText.ts';
 export {
   isMarkdownReasoningDetails,
   normalizeMarkdownDetailsText,

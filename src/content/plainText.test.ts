@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { normalizeMarkdownMathText } from '#content/mathText.ts';
+import { normalizeMarkdownMathText } from '#content/math/mathText.ts';
 import { markdownToPlainText } from '#content/plainText.ts';
 
 test.each([

@@ -2,7 +2,7 @@ import { NEAREST_CODE } from '#content/codeFences.ts';
 import { NEAREST_DETAILS } from '#content/detailsBlocks.ts';
 import { blankHiddenHtml } from '#content/hiddenHtml.ts';
 import { decodeMarkdownEntities } from '#content/htmlText.ts';
-import { normalizeMarkdownMathText } from '#content/mathText.ts';
+import { normalizeMarkdownMathText } from '#content/math/mathText.ts';
 
 interface PlainTextOptions {
   maxLength?: number;

@@ -1,6 +1,6 @@
 import type { Token, Tokens } from 'marked';
 import { decodeEntitiesOnce } from '#content/htmlText.ts';
-import { normalizeMarkdownMathText } from '#content/mathText.ts';
+import { normalizeMarkdownMathText } from '#content/math/mathText.ts';
 
 type TextSource = Token | Tokens.TableCell | string | number | boolean | null | undefined;
 

@@ -1,8 +1,8 @@
 import '#styles/app.css';
 import { mount, unmount } from 'svelte';
-import { loadHighlighter } from '#content/codeHighlight.ts';
+import { loadHighlighter } from '#content/code/codeHighlight.ts';
 import { getMarkdownTokens } from '#content/lexer.ts';
-import { loadMathRenderer } from '#content/mathRenderer.ts';
+import { loadMathRenderer } from '#content/math/mathRenderer.ts';
 import { longCode, longMath, longProse } from '#gallery/contentSamples.ts';
 import StageView from './Stage.svelte';
 

@@ -11,7 +11,7 @@ import {
 import type { Extension } from '@codemirror/state';
 import { drawSelection, EditorView, keymap, placeholder } from '@codemirror/view';
 import { tags } from '@lezer/highlight';
-import { normalizeCodeLanguage } from '#content/codeHighlight.ts';
+import { normalizeCodeLanguage } from '#content/code/codeHighlight.ts';
 
 const javascript = (options: { jsx?: boolean; typescript?: boolean }) => async () =>
   (await import('@codemirror/lang-javascript')).javascript(options);

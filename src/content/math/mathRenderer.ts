@@ -19,7 +19,7 @@ export const loadMathRenderer = loadOnce(async () => {
   const [{ default: katex }] = await Promise.all([
     import('katex'),
     import('katex/contrib/mhchem'),
-    import('#content/math.css'),
+    import('#content/math/math.css'),
   ]);
   renderToString = katex.renderToString;
 });

@@ -1,7 +1,7 @@
 import type { Token, TokenizerAndRendererExtension, TokenizerThis, Tokens } from 'marked';
 import { matchingDetailsEnd, readDetailsAttributes } from '#content/detailsBlocks.ts';
 import { decodeEntitiesOnce, escapeHtml, escapeHtmlAttribute } from '#content/htmlText.ts';
-import { lexBlocks } from '#content/lexBlocks.ts';
+import { lexBlocks } from '#content/syntax/lexBlocks.ts';
 import {
   findMarkdownMathStart,
   isBoundary,
@@ -9,7 +9,7 @@ import {
   mathSpanAt,
   normalizeMathTokenText,
   type MathSpan,
-} from '#content/mathSpans.ts';
+} from '#content/syntax/mathSpans.ts';
 
 export interface MarkdownMathToken {
   type: 'inlineKatex' | 'blockKatex';

@@ -5,7 +5,7 @@ import {
   isBoundary,
   mathSpanAt,
   scanMath,
-} from '#content/mathSpans.ts';
+} from '#content/syntax/mathSpans.ts';
 
 /**
  * A text that is still being written ends anywhere: inside a formula, a link, an emphasis. Shown as it

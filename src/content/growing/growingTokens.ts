@@ -1,6 +1,6 @@
 import type { Links, Token, Tokens } from 'marked';
-import { findOpenDisplayMath, settleOpenTail } from '#content/openTail.ts';
-import { lexBlocks } from '#content/lexBlocks.ts';
+import { findOpenDisplayMath, settleOpenTail } from '#content/growing/openTail.ts';
+import { lexBlocks } from '#content/syntax/lexBlocks.ts';
 import { markdownLexer } from '#content/lexer.ts';
 
 /**

@@ -4,8 +4,8 @@ import {
   hasDisclosure,
   shouldChunkMarkdown,
   splitMarkdownChunks,
-} from '#content/chunks.ts';
-import { GrowingTokens } from '#content/growingTokens.ts';
+} from '#content/growing/chunks.ts';
+import { GrowingTokens } from '#content/growing/growingTokens.ts';
 
 /** A piece of a long text as the page shows it. An unchanged piece is the same object as before. */
 export interface MarkdownChunk {

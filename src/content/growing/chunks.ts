@@ -1,6 +1,6 @@
 import { findFenceEnd } from '#content/codeFences.ts';
 import { findMarkdownDetailsEnd, hasDisclosure } from '#content/detailsBlocks.ts';
-import { findMarkdownMathEnd } from '#content/mathSpans.ts';
+import { findMarkdownMathEnd } from '#content/syntax/mathSpans.ts';
 
 /** Long texts are cut into chunks, so that none of them keeps the page busy for long. */
 

@@ -1,6 +1,6 @@
 import type { Token, Tokens } from 'marked';
 import { flagFencedLines } from '#content/codeFences.ts';
-import { HIDDEN_PIPE, scanMath } from '#content/mathSpans.ts';
+import { HIDDEN_PIPE, scanMath } from '#content/syntax/mathSpans.ts';
 
 const DELIMITER_ROW = /^ {0,3}\|? *:?-+:? *(?:\| *:?-+:? *)*\|? *\r?$/;
 const OTHER_BLOCK = new RegExp(

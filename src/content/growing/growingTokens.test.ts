@@ -1,11 +1,11 @@
 import { readFileSync } from 'node:fs';
 import type { Token, Tokens } from 'marked';
 import { expect, test } from 'vitest';
-import { GrowingTokens } from '#content/growingTokens.ts';
+import { GrowingTokens } from '#content/growing/growingTokens.ts';
 import { getMarkdownTokens } from '#content/lexer.ts';
 import { extractMarkedTokenText } from '#content/tokenText.ts';
 
-const hardText = readFileSync(`${import.meta.dirname}/fixtures/hard.txt`, 'utf8');
+const hardText = readFileSync(`${import.meta.dirname}/../fixtures/hard.txt`, 'utf8');
 
 test('a text that grows reads like one that was there at once', () => {
   const text = `Late [addresses][late] count.\n\n${hardText}\n[late]: https://example.com "Late"\n\nEnd`;

@@ -1,10 +1,10 @@
 import { readFileSync } from 'node:fs';
 import { describe, expect, test } from 'vitest';
-import { ChunkedText, type MarkdownChunk } from '#content/chunkedText.ts';
-import { findChunkEnd, shouldChunkMarkdown, splitMarkdownChunks } from '#content/chunks.ts';
+import { ChunkedText, type MarkdownChunk } from '#content/growing/chunkedText.ts';
+import { findChunkEnd, shouldChunkMarkdown, splitMarkdownChunks } from '#content/growing/chunks.ts';
 import { getMarkdownTokens } from '#content/lexer.ts';
 
-const hardText = readFileSync(`${import.meta.dirname}/fixtures/hard.txt`, 'utf8');
+const hardText = readFileSync(`${import.meta.dirname}/../fixtures/hard.txt`, 'utf8');
 const longText = Array.from({ length: 12 }, (_, part) => `# Part ${part}\n\n${hardText}\n\n`).join(
   '',
 );

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { settleOpenTail } from '#content/openTail.ts';
+import { settleOpenTail } from '#content/growing/openTail.ts';
 
 test.each([
   ['a price shows with the next word', 'costs $5 for a', 'costs $5 for a'],

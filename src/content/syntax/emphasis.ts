@@ -1,6 +1,6 @@
 import { Tokenizer, type MarkedExtension } from 'marked';
-import { scanMath } from '#content/mathSpans.ts';
-import { within } from '#content/nesting.ts';
+import { scanMath } from '#content/syntax/mathSpans.ts';
+import { within } from '#content/syntax/nesting.ts';
 
 /**
  * Which stars mark emphasis. The rules of Markdown count on blanks between words, so `**注意：**这是` and

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import { singleChange } from '#content/codeEditorSetup.ts';
+import { singleChange } from '#content/code/codeEditorSetup.ts';
 import {
   highlightCode,
   HighlightedCode,
   loadHighlighter,
   normalizeCodeLanguage,
-} from '#content/codeHighlight.ts';
+} from '#content/code/codeHighlight.ts';
 
 const page = `<p>Hi</p>\n<script>\n${'let a = "b"; // c\n'.repeat(400)}</script>\n`;
 const script = 'def f(x):\n    """Long\n\n    text"""\n    return x + 1\n'.repeat(80);

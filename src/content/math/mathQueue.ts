@@ -4,8 +4,8 @@ import {
   loadMathRenderer,
   mathKey,
   renderMathHtml,
-} from '#content/mathRenderer.ts';
-import { createViewportWatch } from '#content/nearViewport.ts';
+} from '#content/math/mathRenderer.ts';
+import { createViewportWatch } from '#content/growing/nearViewport.ts';
 
 /**
  * Formulas are drawn in idle moments, a few at a time, those in view first. Places that show the same

@@ -1,5 +1,5 @@
 import { Lexer, type Links, type MarkedOptions, type Token } from 'marked';
-import { lexWithTableMath } from '#content/tableMath.ts';
+import { lexWithTableMath } from '#content/syntax/tableMath.ts';
 
 /** Lexes a text that may use the link definitions of the text around it. */
 export function lexBlocks(text: string, options: MarkedOptions, links?: Links): Token[] {
