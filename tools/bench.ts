@@ -3,13 +3,14 @@
  * since machines differ: of two sizes, of a whole and a part, or of a count and its limit.
  */
 import { chromium } from 'playwright-core';
+import { chatFigures } from './bench/chat.ts';
 import { contentFigures } from './bench/content.ts';
 import type { Figure } from './bench/figure.ts';
 import { signInFigures } from './bench/signInPage.ts';
 import { installBrowser } from './installBrowser.ts';
 
 const browser = await chromium.launch({ executablePath: await installBrowser() });
-const measures = [contentFigures, signInFigures];
+const measures = [contentFigures, chatFigures, signInFigures];
 let isOver = false;
 try {
   for (const measure of measures)

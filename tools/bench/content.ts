@@ -1,5 +1,6 @@
 import type { Browser, CDPSession, Page } from 'playwright-core';
 import { median, type Figure } from './figure.ts';
+import { longestTask, workOf } from './mainThread.ts';
 import type { Bench, TextKind } from './page/main.ts';
 import { openBenchSite } from './site.ts';
 
@@ -8,17 +9,6 @@ declare const bench: Bench;
 const LENGTH = 30_000;
 const FLUSHES = 30;
 
-/** The main thread's own work in milliseconds while something happens; other programs do not count. */
-async function workOf(session: CDPSession, act: () => Promise<unknown>) {
-  const taskTime = async () => {
-    const { metrics } = await session.send('Performance.getMetrics');
-    return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000;
-  };
-  const start = await taskTime();
-  await act();
-  return (await taskTime()) - start;
-}
-
 /** The work for one flush of a text that has already reached a length. */
 async function flushCost(page: Page, session: CDPSession, kind: TextKind, length: number) {
   await page.evaluate(([kind, length]) => bench.stream(kind, length), [kind, length] as const);
@@ -26,27 +16,6 @@ async function flushCost(page: Page, session: CDPSession, kind: TextKind, length
     page.evaluate(([from, flushes]) => bench.flush(from, flushes), [length, FLUSHES]),
   );
   return work / FLUSHES;
-}
-
-interface TraceEvent {
-  name: string;
-  pid: number;
-  tid: number;
-  tdur?: number;
-  args?: { name?: string };
-}
-
-/** The longest task in milliseconds while something happens. */
-async function longestTask(browser: Browser, page: Page, act: () => Promise<unknown>) {
-  await browser.startTracing(page, { categories: ['toplevel'] });
-  await act();
-  const trace = (await browser.stopTracing()).toString();
-  const { traceEvents } = JSON.parse(trace) as { traceEvents: TraceEvent[] };
-  const main = traceEvents.find(({ args }) => args?.name === 'CrRendererMain');
-  const tasks = traceEvents.filter(
-    ({ name, pid, tid }) => name.endsWith('RunTask') && pid === main?.pid && tid === main?.tid,
-  );
-  return Math.max(...tasks.map(({ tdur = 0 }) => tdur / 1000));
 }
 
 async function* streamingFigures(page: Page, session: CDPSession): AsyncGenerator<Figure> {

@@ -1,17 +1,13 @@
-import { resolve } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import type { Browser } from 'playwright-core';
-import { createService } from '../../service/app.ts';
-import { buildWhenNeeded } from '../build.ts';
+import { startClient } from './client.ts';
 import type { Figure } from './figure.ts';
 
 /** Compressed, without typefaces and pictures: what stands between a visitor and the sign-in form. */
 const BUDGET_KB = 160;
 
 export async function* signInFigures(browser: Browser): AsyncGenerator<Figure> {
-  await buildWhenNeeded();
-  const service = await createService({ client: resolve(import.meta.dirname, '../../build') });
-  const address = await service.listen(0);
+  const { address, close } = await startClient();
   const page = await browser.newPage();
   const loads: Promise<number>[] = [];
   page.on('response', (response) => {
@@ -23,7 +19,7 @@ export async function* signInFigures(browser: Browser): AsyncGenerator<Figure> {
   await page.waitForLoadState('networkidle');
   const sizes = await Promise.all(loads);
   await page.close();
-  await service.close();
+  await close();
 
   const kilobytes = sizes.reduce((sum, size) => sum + size, 0) / 1000;
   const name = `sign-in page: ${kilobytes.toFixed(0)} kB beside its budget of ${BUDGET_KB} kB`;

@@ -1,0 +1,125 @@
+import type { Browser, CDPSession, Page } from 'playwright-core';
+import { createChat } from '../../service/areas/chats.ts';
+import type { Platform } from '../../service/platform.ts';
+import { longProse } from '../../src/gallery/contentSamples.ts';
+import { startClient } from './client.ts';
+import type { Figure } from './figure.ts';
+import { workPerPicture } from './mainThread.ts';
+
+/** A page of the client, and words by which one sees that it is there. */
+interface Place {
+  path: string;
+  words: string;
+}
+
+const home: Place = { path: '/', words: '今天想攻克什么？' };
+
+/** Stores a chat of so many messages. */
+function storeChat(platform: Platform, owner: string, length: number): Place {
+  const words = `到这里一共 ${length} 条，编号 ${platform.chats.count()}。`;
+  const messages = Array.from({ length }, (_, place) => ({
+    id: `${place}`,
+    parentId: place ? `${place - 1}` : null,
+    childrenIds: place + 1 < length ? [`${place + 1}`] : [],
+    timestamp: 1_790_000_000 + place,
+    ...(place % 2
+      ? { role: 'assistant', done: true, content: `${longProse(600)}\n\n${words}` }
+      : { role: 'user', content: `第 ${place} 个问题` }),
+  }));
+  const history = {
+    messages: Object.fromEntries(messages.map((message) => [message.id, message])),
+    currentId: `${length - 1}`,
+  };
+  const chat = { title: words, models: ['Tarnis-Max-v1'], history, messages };
+  return { path: `/dialogue/${createChat(platform, owner, chat).id}`, words };
+}
+
+/** Follows a link, and gives the milliseconds until the words can be read. */
+const visit = (page: Page, { path, words }: Place) =>
+  page.evaluate(
+    async ([path, words]) => {
+      const nextFrame = () => new Promise(requestAnimationFrame);
+      const link = document.createElement('a');
+      link.href = path;
+      document.body.append(link);
+      const start = performance.now();
+      link.click();
+      link.remove();
+      while (!document.querySelector('main')?.textContent.includes(words)) await nextFrame();
+      await nextFrame();
+      return performance.now() - start;
+    },
+    [path, words],
+  );
+
+/** The quickest of many visits is the one that other programs disturbed least. */
+async function openingFigure(page: Page, store: (length: number) => Place): Promise<Figure> {
+  const times = { 20: Infinity, 1000: Infinity };
+  for (let run = 0; run < 10; run++)
+    for (const length of [20, 1000] as const) {
+      times[length] = Math.min(times[length], await visit(page, store(length)));
+      await page.waitForTimeout(200);
+    }
+  const name = 'opening a chat of 1,000 messages beside one of 20';
+  return { name, ratio: times[1000] / times[20], limit: 1.5 };
+}
+
+async function heapAtHome(page: Page, session: CDPSession) {
+  await visit(page, home);
+  // What waits for an idle moment lets go of what it holds.
+  await page.waitForTimeout(2000);
+  await session.send('HeapProfiler.collectGarbage');
+  return (await session.send('Runtime.getHeapUsage')).usedSize;
+}
+
+async function heapFigure(page: Page, store: (length: number) => Place): Promise<Figure> {
+  const session = await page.context().newCDPSession(page);
+  const before = await heapAtHome(page, session);
+  for (let chat = 0; chat < 20; chat++) await visit(page, store(100));
+  const ratio = (await heapAtHome(page, session)) / before;
+  return { name: 'the heap after 20 chats beside the one before', ratio, limit: 1.1 };
+}
+
+/** Of the work for each picture while someone types into a long answer, what nine of ten stay below. */
+async function typingFigure(browser: Browser, page: Page): Promise<Figure> {
+  await visit(page, home);
+  await page.getByRole('textbox').fill('写得很长，讲讲丝绸之路');
+  await page.getByRole('button', { name: '发送消息' }).click();
+  await page.getByRole('heading', { name: '2', exact: true }).waitFor();
+  await page.getByRole('textbox', { name: '发送消息' }).focus();
+  const runs: number[] = [];
+  for (let run = 0; run < 5; run++) {
+    const pictures = await workPerPicture(browser, page, async () => {
+      for (let key = 0; key < 30; key++) {
+        await page.keyboard.press('a');
+        await page.waitForTimeout(40);
+      }
+    });
+    runs.push(pictures.toSorted((a, b) => a - b)[Math.floor(pictures.length * 0.9)]);
+  }
+  const name = 'work for a picture while one types into a growing answer, beside a frame';
+  return { name, ratio: Math.min(...runs) / (1000 / 60), limit: 1 };
+}
+
+export async function* chatFigures(browser: Browser): AsyncGenerator<Figure> {
+  // A fast model: 800 characters a second.
+  const { address, platform, close } = await startClient({ control: true, pace: 240 });
+  const page = await browser.newPage({
+    baseURL: address,
+    locale: 'zh-CN',
+    viewport: { width: 1280, height: 900 },
+  });
+  try {
+    const newcomer = await page.request.post('/tarnis/control/newcomer');
+    const { account } = await newcomer.json();
+    const store = (length: number) => storeChat(platform, account.id, length);
+    await page.goto('/');
+    await page.getByRole('textbox').waitFor();
+    yield await openingFigure(page, store);
+    yield await heapFigure(page, store);
+    yield await typingFigure(browser, page);
+  } finally {
+    await page.close();
+    await close();
+  }
+}
