@@ -2,7 +2,7 @@ import { expect, test, type Page } from '@playwright/test';
 import { chatOn, signInNewcomer } from './chat.ts';
 
 /** Stores a chat with one question and its answer, and gives its id. */
-async function storeChat(page: Page, title: string, content: string) {
+async function storeChat(page: Page, title: string, content: string, model: string) {
   const question = { id: 'q', parentId: null, childrenIds: ['a'], role: 'user', content: title };
   const answer = {
     id: 'a',
@@ -13,7 +13,7 @@ async function storeChat(page: Page, title: string, content: string) {
     content,
   };
   const history = { messages: { q: question, a: answer }, currentId: 'a' };
-  const chat = { title, models: ['Tarnis-Max-v1'], history };
+  const chat = { title, models: [model], history };
   const stored = await page.request.post('/tarnis/platform/v2/conversations/new', {
     data: { chat },
   });
@@ -24,8 +24,8 @@ let rivers: string;
 
 test.beforeEach(async ({ page }) => {
   await signInNewcomer(page);
-  rivers = await storeChat(page, '长江', '长江流入东海。');
-  await storeChat(page, '黄河', '黄河流入渤海。');
+  rivers = await storeChat(page, '长江', '长江流入东海。', 'Tarnis-Standard-v1');
+  await storeChat(page, '黄河', '黄河流入渤海。', 'Tarnis-Max-v1');
   await page.goto('/');
 });
 
@@ -54,6 +54,8 @@ test('of two chats opened in a hurry, the last one stays, and each keeps its own
   await ask('讲讲浮力');
   await expect(thread).toContainText('排开的体积没有变');
   await expect(send).toBeVisible();
+  await expect(page).toHaveTitle(/黄河/);
+  await expect(page.getByRole('button', { name: 'Tarnis Max' })).toBeVisible();
 
   await page.reload();
   await expect(thread).toContainText('排开的体积没有变');

@@ -116,7 +116,7 @@ export class ChatPage {
   /** Reads the open chat, again after a failure. */
   async load() {
     const { session } = this;
-    if (!(await session.load()) || session !== this.session) return;
+    if (!(await session.load()) || !session.onScreen) return;
     session.selectModels(keepAvailable(session.selectedModels, get(models)));
     this.#publish();
     if (!session.composer.restoreDraft()) session.composer.applyDefaultFilters();
@@ -156,8 +156,7 @@ export class ChatPage {
     const stop = models.subscribe((catalogue) => {
       if (!catalogue.length) return;
       queueMicrotask(() => stop());
-      if (session === this.session && session.composer.prompt === question)
-        session.submitPrompt(question);
+      if (session.onScreen && session.composer.prompt === question) session.submitPrompt(question);
     });
   }
 

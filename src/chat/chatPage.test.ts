@@ -67,28 +67,36 @@ function store(id: string, content: string, model = 'a') {
   } as never);
 }
 
-test('of two chats opened quickly the last one stays, whatever answers first', async () => {
-  store('slow', 'Slow');
-  store('quick', 'Quick', 'b');
-  const answer = held();
-  service.onRead = (id) => id === 'slow' && answer.promise;
+test.each(['one page', 'a page for each'])(
+  'of two chats opened quickly on %s the last one stays, whatever answers first',
+  async (pages) => {
+    store('slow', 'Slow');
+    store('quick', 'Quick', 'b');
+    const answer = held();
+    service.onRead = (id) => id === 'slow' && answer.promise;
 
-  void page.open('slow');
-  await page.open('quick');
-  answer.release();
-  await settle();
-  expect(page.session.branch.map(({ content }) => content)).toEqual(['Quick']);
-  expect([get(chatId), get(chatTitle), get(chatSelectedModels)]).toEqual([
-    'quick',
-    'Title of quick',
-    ['b'],
-  ]);
+    void page.open('slow');
+    if (pages !== 'one page') {
+      end();
+      page = new ChatPage({ clock: new FakeClock() });
+      end = page.start();
+    }
+    await page.open('quick');
+    answer.release();
+    await settle();
+    expect(page.session.branch.map(({ content }) => content)).toEqual(['Quick']);
+    expect([get(chatId), get(chatTitle), get(chatSelectedModels)]).toEqual([
+      'quick',
+      'Title of quick',
+      ['b'],
+    ]);
 
-  page.session.updateChat();
-  await settle();
-  expect(service.writes.map(({ chatId }) => chatId)).toEqual(['quick']);
-  expect(service.chats.get('slow')!.history.messages['slow-1'].content).toBe('Slow');
-});
+    page.session.updateChat();
+    await settle();
+    expect(service.writes.map(({ chatId }) => chatId)).toEqual(['quick']);
+    expect(service.chats.get('slow')!.history.messages['slow-1'].content).toBe('Slow');
+  },
+);
 
 test('a new chat during an answer is free, and the old one is found again as it went on', async () => {
   page.startNew();
