@@ -28,6 +28,7 @@ test.each([
   ['the open chat', 'open', 'visible', false, 0],
   ['the open chat behind another tab', 'open', 'hidden', false, 1],
   ['another chat during a temporary one', 'other', 'visible', true, 0],
+  ['a temporary chat of another page', 'local:1', 'hidden', false, 0],
 ])('an answer in %s', async (_, chat, visibility, temporary, toasts) => {
   page.visibilityState = visibility;
   temporaryChatEnabled.set(temporary);

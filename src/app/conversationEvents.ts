@@ -21,7 +21,10 @@ export async function handleConversationEvent(event: ConversationEvent) {
   const isHidden = document.visibilityState !== 'visible';
   // The event may belong to the chat that is just being opened.
   await tick();
-  const isElsewhere = event.chat_id !== get(chatId) && !get(temporaryChatEnabled);
+  const isOpen = event.chat_id === get(chatId);
+  // A temporary chat lives on one page. No other page or device of the person hears of it.
+  if (!isOpen && event.chat_id.startsWith('local:')) return;
+  const isElsewhere = !isOpen && !get(temporaryChatEnabled);
   if (!isHidden && !isElsewhere) return;
 
   const { type, data } = event.data ?? {};
