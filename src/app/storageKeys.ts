@@ -14,6 +14,7 @@ export const STORAGE_KEYS = {
   knowledgeView: 'tn.knowledgeView',
   analyticsPeriod: 'tn.analyticsPeriod',
   draft: 'tn.draft',
+  unsaved: 'tn.unsaved',
   selectedModels: 'tn.selectedModels',
   cloneModel: 'tn.clone.model',
   cloneTool: 'tn.clone.tool',

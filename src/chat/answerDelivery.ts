@@ -70,14 +70,6 @@ export class AnswerDelivery {
     this.#session.change(answerId, { content });
   }
 
-  /** Takes over what the service has stored of an answer. */
-  adopt(answerId: string, stored: ChatMessage) {
-    this.#session.watchdog.touch();
-    this.#pending.drop(answerId);
-    const { parentId, childrenIds } = this.#session.history.messages[answerId];
-    this.#session.change(answerId, { ...stored, parentId, childrenIds });
-  }
-
   flush(answerId: string) {
     this.#pending.flush(answerId);
   }
@@ -89,9 +81,12 @@ export class AnswerDelivery {
   async finish(answerId: string) {
     const session = this.#session;
     this.#pending.flush(answerId);
-    session.change(answerId, { done: true, interrupted: undefined });
     const run = session.runs.of(answerId);
     if (run) session.runs.end(run, 'done');
+    // This window may have missed words; the service has them all.
+    if (run?.elsewhere) await session.catchUp();
+    session.change(answerId, { done: true, interrupted: undefined });
+    if (run?.elsewhere) return;
 
     const { responseAutoCopy, responseAutoPlayback } = get(settings);
     if (responseAutoCopy && session.onScreen) void copy(this.#textOf(answerId));

@@ -8,6 +8,8 @@ export interface AnswerRun {
   leads?: boolean;
   /** The service's task that writes it. */
   taskId?: string;
+  /** Another window has asked, and looks after the answer. */
+  elsewhere?: boolean;
   /** Ends a stream that this page reads itself. */
   abort?: () => void;
   /** Set once it is over: complete or failed, stopped by the person, given up after a long silence. */

@@ -27,6 +27,7 @@ import {
   recallModels,
   rememberModels,
 } from '#chat/modelChoice.ts';
+import { takeLeftBehind } from '#chat/unsavedChats.ts';
 import {
   archiveChatWithUndo,
   cloneChat,
@@ -94,7 +95,10 @@ export class ChatPage {
       }),
       on(document, 'visibilitychange', () => {
         if (document.hidden) this.session.secure();
-        else this.session.watchdog.check();
+        else {
+          this.session.watchdog.check();
+          void this.session.catchUp();
+        }
       }),
       on(window, 'pagehide', () => this.session.secure()),
     ];
@@ -144,6 +148,8 @@ export class ChatPage {
     this.#show(session);
     const { composer } = session;
     const question = query.get('q');
+    const unsaved = !question && !this.embedded && takeLeftBehind();
+    if (unsaved) session.restoreUnsaved(unsaved);
     if (question || !composer.restoreDraft()) composer.applyDefaultFilters();
     if (question) composer.prompt = question;
     if (question && [null, 'true'].includes(query.get('submit'))) this.#sendOnceReady(question);

@@ -289,6 +289,28 @@ test('a chat whose answer is still being written is locked until its task ends',
   expect(chat.submitPrompt('More')).toBe(true);
 });
 
+test('two windows on one chat keep the questions of both', async () => {
+  const first = await asked('First');
+  await write(first, answersOf(first)[0].id, 'chat:completion', { content: 'One', done: true });
+  const second = await storedChat(first.id);
+
+  first.submitPrompt('Second');
+  await settle();
+  const { id } = answersOf(first)[1];
+  service.tasks.set(first.id, [`task of ${id}`]);
+  await write(first, id, 'chat:completion', piece('Tw'));
+  expect(second.branch.at(-1)!.id).toBe(id);
+  expect(second.submitPrompt('Third')).toBe(false);
+
+  service.tasks.clear();
+  await write(first, id, 'chat:completion', { content: 'Two', done: true });
+  expect(service.reported).toHaveLength(2);
+  second.submitPrompt('Third');
+  await settle();
+  const questions = service.chats.get(first.id)!.messages!.filter(({ role }) => role === 'user');
+  expect(questions.map(({ content }) => content)).toEqual(['First', 'Second', 'Third']);
+});
+
 test('a left stream ends, and its text is saved in its own chat', async () => {
   socket.set(null);
   const chat = await asked();

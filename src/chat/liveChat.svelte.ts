@@ -70,6 +70,8 @@ export class LiveChat extends StoredChat {
   #socket: Socket | null = null;
   #release = () => {};
   #errands = 0;
+  /** Messages that were not in the conversation when they were first heard of. */
+  #lookedFor = new Set<string>();
 
   constructor(id: string, clock: Clock) {
     super(id, clock);
@@ -80,7 +82,7 @@ export class LiveChat extends StoredChat {
       },
       onSilence: () => {
         const canAsk = this.taskIds.length > 0 && !this.temporary;
-        if (canAsk) void this.#catchUp();
+        if (canAsk) void this.catchUp();
         return canAsk;
       },
       onStall: () => this.#interrupt(),
@@ -174,47 +176,74 @@ export class LiveChat extends StoredChat {
   }
 
   #onEvent = (event: ConversationEvent, reply?: Reply) => {
-    if (event.chat_id && [this.id, this.formerId].includes(event.chat_id))
-      void applyConversationEvent(this, event, reply);
+    const { chat_id, message_id } = event;
+    if (!chat_id || ![this.id, this.formerId].includes(chat_id)) return;
+    if (!message_id || this.history.messages[message_id] || this.#lookedFor.has(message_id))
+      return void applyConversationEvent(this, event, reply);
+    // Another window has asked; the answer may also have been deleted here.
+    this.#lookedFor.add(message_id);
+    void this.catchUp();
   };
 
   /** What was sent while the connection was down is lost to this page, but not to the service. */
   #onConnect = () => {
-    if (this.taskIds.length && !this.temporary) void this.#catchUp();
+    if (this.taskIds.length) void this.catchUp();
   };
 
-  async #catchUp() {
+  /** Reads what the service has by now: of answers on their way, and of what other windows did. */
+  async catchUp() {
+    if (!this.id || this.temporary || this.loading || this.loadError || this.deleted) return;
+    this.news ??= this.#readNews().finally(() => (this.news = undefined));
+    await this.news;
+  }
+
+  async #readNews() {
     const token = readSessionToken();
     const answered = await Promise.all([
       getChatById(token, this.id),
       getTaskIdsByChatId(token, this.id),
     ]).catch(() => null);
-    if (!answered) return;
-    const [row, tasks] = answered;
-    const stored = normalizeChatRecord(row.chat)?.history.messages ?? {};
+    const history = answered && normalizeChatRecord(answered[0].chat)?.history;
+    if (!history) return;
+    const taskIds = answered[1]?.task_ids ?? [];
+    this.delivery.flushAll();
+    const before = this.history.messages;
+    this.join(history);
+    this.#followTasks(taskIds, { elsewhere: true });
     for (const run of this.runs.all.filter(({ taskId }) => taskId)) {
-      const answer = stored[run.answerId];
-      const known = this.history.messages[run.answerId]?.content ?? '';
-      if (answer?.content?.length > known.length) this.delivery.adopt(run.answerId, answer);
-      if (tasks?.task_ids?.includes(run.taskId!)) continue;
+      const answer = history.messages[run.answerId];
+      const known = before[run.answerId]?.content ?? '';
+      if (answer?.content?.length > known.length) this.watchdog.touch();
+      if (taskIds.includes(run.taskId!)) continue;
       if (answer?.error) this.delivery.fail(run.answerId, answer.error);
-      else if (answer?.done) await this.delivery.finish(run.answerId);
+      else if (answer?.done) void this.delivery.finish(run.answerId);
       else this.#interrupt([run]);
     }
   }
 
-  /** Tasks that are running when the chat is opened belong to its newest unfinished answers. */
   async load(): Promise<boolean> {
     const listed = getTaskIdsByChatId(readSessionToken(), this.id).catch(() => null);
     if (!(await super.load())) return false;
-    const taskIds = (await listed)?.task_ids ?? [];
-    const writing = this.unfinished.slice(-taskIds.length);
-    for (const [place, taskId] of taskIds.entries()) {
-      const answerId = writing[place] ?? this.history.currentId ?? '';
-      this.runs.setTask(this.runs.start(answerId, []), taskId);
-    }
-    if (taskIds.length) this.watch();
+    this.#followTasks((await listed)?.task_ids ?? []);
     return true;
+  }
+
+  /** Tasks that this window did not start belong to the newest unfinished answers. */
+  #followTasks(taskIds: string[], { elsewhere = false } = {}) {
+    const started = taskIds.filter((id) => !this.taskIds.includes(id));
+    const writing = this.unfinished.slice(-started.length);
+    for (const [place, taskId] of started.entries()) {
+      const answerId = writing[place] ?? (elsewhere ? null : (this.history.currentId ?? ''));
+      if (answerId === null) continue;
+      const run = this.runs.start(answerId, []);
+      run.elsewhere = elsewhere;
+      this.runs.setTask(run, taskId);
+    }
+    if (started.length) this.watch();
+  }
+
+  protected isRunning(answerId: string): boolean {
+    return Boolean(this.runs.of(answerId));
   }
 
   // Ending answers

@@ -58,7 +58,8 @@ function inferRole(message: UnknownRecord): string | undefined {
   return ANSWER_FIELDS.some((field) => field in message) ? 'assistant' : undefined;
 }
 
-function repairTree(history: UnknownRecord): MessageTree {
+/** The tree with sound links. Its messages are copies. */
+export function repairTree(history: UnknownRecord): MessageTree {
   const stored = Object.entries(history.messages as UnknownRecord).filter(
     (entry): entry is [string, UnknownRecord] =>
       entry[0] !== '' && entry[0] !== '__proto__' && isRecord(entry[1]),

@@ -18,6 +18,11 @@ export class SaveQueue {
   /** The person knows that the chat is not saved; forgotten once it is. */
   told = false;
 
+  /** A newer state will be written after the one on its way. */
+  get waiting(): boolean {
+    return Boolean(this.#next);
+  }
+
   /** `save` writes the state as it is when it is called. */
   constructor(clock: Clock, save: () => Promise<void>, onIdle = () => {}) {
     this.#clock = clock;

@@ -52,8 +52,8 @@ export async function askModels(session: LiveChat, questionId: string, options: 
   session.follow();
 
   try {
-    if (!session.id) await session.saves.save(() => session.write(question));
-    await session.saves.save();
+    if (!session.id) await session.save(() => session.write(question));
+    await session.save();
   } catch (failure) {
     const waiting = asked.filter(({ run }) => !run.end);
     // The answers say it.

@@ -10,10 +10,12 @@ import { readSessionToken } from '#api/sessionToken.ts';
 import { selectedFolder, settings, socket, temporaryChatEnabled, user } from '#app/stores.ts';
 import { mayInChats } from '#chat/chatRights.ts';
 import type { Clock } from '#chat/clock.ts';
-import { changeMessage, collectBranchMessages, EMPTY_TREE } from '#chat/messageTree.ts';
+import { changeMessage, collectBranchMessages, EMPTY_TREE, newestLeaf } from '#chat/messageTree.ts';
 import { normalizeChatRecord } from '#chat/recordRepair.ts';
 import { SaveQueue } from '#chat/saveQueue.ts';
+import { applyChanges, changesBetween } from '#chat/treeChanges.ts';
 import type { ChatMessage, ChatParams, ComposerFile, MessageTree } from '#chat/types.ts';
+import { forgetUnsaved, keepUnsaved, nameNewChat, readUnsaved } from '#chat/unsavedChats.ts';
 import { toast } from '#components/common/toast.ts';
 import { refreshChats } from '#library/chatLists.ts';
 import { i18n } from '#locales/i18n.ts';
@@ -57,9 +59,16 @@ export class StoredChat {
   readonly clock: Clock;
   readonly saves: SaveQueue;
   #home: Home | undefined;
+  /** The conversation as this window last read or wrote it. */
+  #stored = EMPTY_TREE;
+  /** The name under which this tab keeps what is not saved yet. */
+  #unsavedName: string;
+  /** News from the service on their way: a save waits for them, or it would undo them. */
+  protected news: Promise<void> | undefined;
 
   constructor(id: string, clock: Clock) {
     this.id = id;
+    this.#unsavedName = id || nameNewChat();
     this.clock = clock;
     this.saves = new SaveQueue(
       clock,
@@ -74,6 +83,9 @@ export class StoredChat {
     return this.#home?.temporary ?? get(temporaryChatEnabled) === true;
   }
 
+  protected isRunning(_answerId: string): boolean {
+    return false;
+  }
   protected onSaved() {}
   protected onNamed() {}
 
@@ -90,7 +102,8 @@ export class StoredChat {
       this.title = chat.title;
       this.chatParams = chat.params;
       this.chatFiles = chat.files;
-      this.#takeHistory(chat.history);
+      this.#stored = this.history = this.#settle(chat.history);
+      this.restoreUnsaved();
       return true;
     } catch (failure) {
       this.loadError = get(i18n).t(toErrorMessage(failure, 'Chat not found'));
@@ -101,17 +114,56 @@ export class StoredChat {
   }
 
   /** Whatever an answer still waited for when it was stored, it counts as done. */
-  #takeHistory(history: MessageTree) {
+  #settle(history: MessageTree): MessageTree {
     const answers = Object.values(history.messages).filter(({ role }) => role !== 'user');
-    this.unfinished = answers.filter(({ done }) => !done).map(({ id }) => id);
+    this.unfinished = answers
+      .filter(({ id, done }) => !done && !this.isRunning(id))
+      .map(({ id }) => id);
     const messages = { ...history.messages };
     for (const id of this.unfinished) messages[id] = { ...messages[id], done: true };
-    this.history = { ...history, messages };
+    return { ...history, messages };
+  }
+
+  /** What the last page of this tab could not save any more. False when there is nothing. */
+  restoreUnsaved(name = this.#unsavedName): boolean {
+    const changes = readUnsaved(name);
+    if (!changes) return false;
+    this.#unsavedName = name;
+    this.history = this.#settle(applyChanges(this.history, changes));
+    this.saveSoon();
+    return true;
+  }
+
+  /** Takes over what other windows have done to the conversation. What was done here stays. */
+  protected join(stored: MessageTree) {
+    const changes = changesBetween(this.#stored, this.history);
+    const settled = this.#settle(stored);
+    const joined = changes ? applyChanges(settled, changes) : settled;
+    // Who was at the end is led on to the new end.
+    const currentId = newestLeaf(joined, this.history.currentId);
+    this.#stored = settled;
+    this.history = { ...joined, currentId };
+    // A save on its way did not know of it yet.
+    if (this.saves.busy) this.saveSoon();
+  }
+
+  /** Done when the conversation as it is now is stored. Until then this tab keeps it, even over a reload. */
+  save(write?: () => Promise<void>): Promise<void> {
+    this.#keepUnsaved();
+    return this.saves.save(write);
+  }
+
+  #keepUnsaved() {
+    const changes = !this.temporary && changesBetween(this.#stored, this.history);
+    if (changes) keepUnsaved(this.#unsavedName, changes);
   }
 
   /** Writes the chat as it is now; the first time it gets its id. */
-  async write(history = this.history) {
+  async write(given?: MessageTree) {
+    // A page that closes has no time to wait.
+    if (this.news) await this.news;
     if (this.deleted) return;
+    const history = given ?? this.history;
     this.#home ??= { temporary: this.temporary, folderId: get(selectedFolder)?.id };
     if (this.temporary) {
       if (!this.id) this.#become(`local:${get(socket)?.id ?? crypto.randomUUID()}`);
@@ -119,7 +171,7 @@ export class StoredChat {
     }
     if (!this.id) return this.create(get(i18n).t('New Chat'), history, this.#home.folderId);
     this.row = await updateChatById(readSessionToken(), this.id, this.#contentWith(history));
-    void refreshChats();
+    this.#onStored(history);
   }
 
   protected async create(title: string, history = this.history, folderId?: string) {
@@ -129,12 +181,20 @@ export class StoredChat {
     const record = { id: '', title, system, ...content, tags: [], timestamp };
     this.row = await createNewChat(readSessionToken(), record, folderId);
     this.#become(this.row.id);
+    this.#onStored(history);
+  }
+
+  #onStored(history: MessageTree) {
+    this.#stored = history;
+    forgetUnsaved(this.#unsavedName);
+    if (this.saves.waiting) this.#keepUnsaved();
     void refreshChats();
   }
 
   #become(id: string) {
+    forgetUnsaved(this.#unsavedName);
     this.formerId = this.id;
-    this.id = id;
+    this.id = this.#unsavedName = id;
     this.onNamed();
   }
 
@@ -150,7 +210,7 @@ export class StoredChat {
 
   /** Saves behind the person's back. When that fails it is told once, and tried again until it works. */
   saveSoon() {
-    this.saves.save().catch(() => {
+    this.save().catch(() => {
       if (this.saves.told) return;
       this.saves.told = true;
       toast.error(get(i18n).t('Your chat is not saved yet. Tarnis keeps trying.'));

@@ -1,0 +1,34 @@
+import { textOf } from '#chat/messageText.ts';
+import { repairTree } from '#chat/recordRepair.ts';
+import type { ChatMessage, MessageTree } from '#chat/types.ts';
+
+/** What was done to a conversation; null stands for a message taken out. */
+export interface TreeChanges {
+  currentId: string | null;
+  messages: Record<string, ChatMessage | null>;
+}
+
+/** Null when all messages are the same. One that changes is replaced, so its record tells. */
+export function changesBetween(before: MessageTree, after: MessageTree): TreeChanges | null {
+  const ids = new Set([...Object.keys(before.messages), ...Object.keys(after.messages)]);
+  const changed = [...ids].filter((id) => before.messages[id] !== after.messages[id]);
+  if (!changed.length) return null;
+  const messages = Object.fromEntries(changed.map((id) => [id, after.messages[id] ?? null]));
+  return { currentId: after.currentId, messages };
+}
+
+/** Does the same to the conversation as it has become elsewhere. What changed on both sides stays ours. */
+export function applyChanges(tree: MessageTree, { currentId, messages }: TreeChanges): MessageTree {
+  const merged: Record<string, ChatMessage | null> = { ...tree.messages };
+  for (const [id, ours] of Object.entries(messages))
+    if (!isBehind(ours, merged[id])) merged[id] = ours;
+  const left = Object.entries(merged).filter(([, message]) => message);
+  return repairTree({ ...tree, currentId, messages: Object.fromEntries(left) });
+}
+
+/** Of an answer that was still growing, whoever has more is right. */
+const isBehind = (ours: ChatMessage | null, theirs: ChatMessage | null | undefined) =>
+  ours?.role === 'assistant' &&
+  !ours.done &&
+  Boolean(theirs) &&
+  textOf(theirs?.content).length >= ours.content.length;
