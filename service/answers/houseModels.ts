@@ -1,7 +1,9 @@
+import { OWN_WORDS } from '../base/ownWords.ts';
+
 /** The models that come with the service and answer without any network. */
 export const houseModels = [
-  houseModel('Tarnis-Max-v1', 'Tarnis Max', '陪你把题想明白：先问思路，再给步骤。'),
-  houseModel('Tarnis-Standard-v1', 'Tarnis Standard', '回答更短更快，适合查概念和核对答案。'),
+  houseModel('Tarnis-Max-v1', 'Tarnis Max', OWN_WORDS.max[0]),
+  houseModel('Tarnis-Standard-v1', 'Tarnis Standard', OWN_WORDS.standard[0]),
 ];
 
 export const isHouseModel = (id: string) => houseModels.some((model) => model.id === id);

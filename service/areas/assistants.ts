@@ -16,6 +16,7 @@ import {
   textOf,
   type Visit,
 } from '../base/http.ts';
+import { inReadersLanguage } from '../base/ownWords.ts';
 import type { Platform } from '../platform.ts';
 import type { Person, StoredModel } from '../records.ts';
 import { drawnPicture } from './pictures.ts';
@@ -52,7 +53,8 @@ export function assistants(platform: Platform) {
       const refresh = c.req.query('refresh') === 'true';
       // Who manages the models also needs those that are switched off.
       const inactive = refresh && c.var.person.role === 'admin';
-      return c.json({ data: await catalogueFor(platform, c.var.person, { refresh, inactive }) });
+      const data = await catalogueFor(platform, c.var.person, { refresh, inactive });
+      return c.json({ data: inReadersLanguage(c, data) });
     })
     .get('/catalog/base', async (c) => {
       const refresh = c.req.query('refresh') === 'true';

@@ -1,5 +1,6 @@
 import { Hono } from 'hono';
 import { active, administrator, bodyOf, isRecord, refuse, type Visit } from '../base/http.ts';
+import { inReadersLanguage } from '../base/ownWords.ts';
 import type { Platform } from '../platform.ts';
 import type { Banner, Suggestion } from '../settings.ts';
 import { saveCloud, shownCloud } from './cloud.ts';
@@ -8,7 +9,7 @@ import { saveCloud, shownCloud } from './cloud.ts';
 export function runtimeSettings(platform: Platform) {
   const { settings } = platform;
   return new Hono<Visit>()
-    .get('/banners', active, (c) => c.json(settings.read('banners')))
+    .get('/banners', active, (c) => c.json(inReadersLanguage(c, settings.read('banners'))))
     .use(administrator)
     .post('/banners', async (c) =>
       c.json(settings.write('banners', listOf<Banner>((await bodyOf(c)).banners))),

@@ -1,4 +1,5 @@
 import { now } from '../base/http.ts';
+import { OWN_WORDS } from '../base/ownWords.ts';
 import type { Platform } from '../platform.ts';
 import type { Notice } from '../records.ts';
 
@@ -51,7 +52,7 @@ export function seedHouse({ models, settings, notices }: Platform) {
       id: 'welcome',
       type: 'info',
       title: '',
-      content: '期中复习周开始了：把错题收进**错题本**，系统会提醒你按时复习。',
+      content: OWN_WORDS.welcome[0],
       dismissible: true,
       timestamp: now() - 2 * 86_400,
     },

@@ -1,0 +1,26 @@
+import type { Context } from 'hono';
+import { speaksChinese } from './http.ts';
+
+/** What a fresh service says by itself, in Chinese and in English. */
+export const OWN_WORDS = {
+  max: [
+    '陪你把题想明白：先问思路，再给步骤。',
+    'Thinks problems through with you: your own idea first, then the steps.',
+  ],
+  standard: [
+    '回答更短更快，适合查概念和核对答案。',
+    'Shorter and faster. Good for looking things up and checking answers.',
+  ],
+  welcome: [
+    '期中复习周开始了：把错题收进**错题本**，系统会提醒你按时复习。',
+    'Midterm review week has begun. Put your mistakes into the **wrongbook**, and you will be reminded to review them in time.',
+  ],
+};
+
+/** The answer with the service's own words in the reader's language. What people wrote stays. */
+export function inReadersLanguage<T>(c: Context, answer: T): T {
+  const language = speaksChinese(c) ? 0 : 1;
+  const translate = (_: string, value: unknown) =>
+    Object.values(OWN_WORDS).find((words) => words.includes(value as string))?.[language] ?? value;
+  return JSON.parse(JSON.stringify(answer, translate));
+}
