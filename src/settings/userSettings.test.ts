@@ -12,6 +12,7 @@ let stored: UserSettings;
 let saving = 0;
 
 beforeEach(async () => {
+  vi.clearAllMocks();
   await forgetSession();
   stored = { later: 1, pinnedModels: ['a'], chatBubble: true };
   vi.mocked(getUserSettings).mockImplementation(async () => ({ ui: { ...stored } }));
@@ -50,4 +51,19 @@ test.each([
   expect(get(settings).chatBubble).toBe(false);
   await pin('b');
   expect(stored).toEqual({ later: 1, pinnedModels: ['a', 'b'], chatBubble: false });
+});
+
+test.each([
+  ['shown', loadUserSettings],
+  ['saved', () => saveSettings({ chatBubble: false })],
+])('a record that arrives after its session has ended is not %s', async (_, begin) => {
+  const record = Promise.withResolvers<{ ui: UserSettings }>();
+  vi.mocked(getUserSettings).mockReturnValueOnce(record.promise);
+  const turn = begin();
+  await vi.waitFor(() => expect(getUserSettings).toHaveBeenCalled());
+  await forgetSession();
+  record.resolve({ ui: stored });
+  await turn;
+  expect(get(settings)).toEqual({});
+  expect(updateUserSettings).not.toHaveBeenCalled();
 });

@@ -9,13 +9,20 @@ type Change = UserSettings | ((current: UserSettings) => UserSettings);
 
 /** What the person has changed and the service doesn't hold yet. */
 let unsaved: Change[] = [];
+/** Another one after each sign-out. */
+let session = {};
 
 const apply = (record: UserSettings, change: Change): UserSettings => ({
   ...record,
   ...(typeof change === 'function' ? change(record) : change),
 });
 
-const readRecord = async () => unwrapSettings(await getUserSettings(readSessionToken()));
+/** What the service holds; null when its session has ended meanwhile. */
+async function readRecord(): Promise<UserSettings | null> {
+  const asked = session;
+  const record = unwrapSettings(await getUserSettings(readSessionToken()));
+  return asked === session ? record : null;
+}
 
 let lastStep: Promise<unknown> = Promise.resolve();
 
@@ -28,8 +35,8 @@ function inTurn(step: () => Promise<void>): Promise<void> {
 
 /** Shows the copy on this device at once, then what the service keeps. */
 export function loadUserSettings(): Promise<void> {
-  const show = (record: UserSettings) => {
-    if (Object.keys(record).length) settings.set(unsaved.reduce(apply, record));
+  const show = (record: UserSettings | null) => {
+    if (record && Object.keys(record).length) settings.set(unsaved.reduce(apply, record));
   };
   show(readStoredSettings());
   return inTurn(async () => show(await readRecord()));
@@ -50,12 +57,14 @@ async function saveAll() {
   // An earlier turn has taken this change along.
   if (!unsaved.length) return;
   const record = await readRecord();
+  if (!record) return;
   const sent = [...unsaved];
   await updateUserSettings(readSessionToken(), { ui: sent.reduce(apply, record) });
   unsaved = unsaved.filter((change) => !sent.includes(change));
 }
 
 onSessionEnd(() => {
+  session = {};
   unsaved = [];
   settings.set({});
 });
