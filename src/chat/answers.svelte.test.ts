@@ -5,6 +5,7 @@ import { config, models, settings, user } from '#app/stores.ts';
 import { ChatSession } from '#chat/chatSession.svelte.ts';
 import Answer from '#chat/fixtures/Answer.svelte';
 import { FakeService, model, world } from '#chat/fixtures/fakeService.ts';
+import { wasEditing } from '#chat/MessageEditor.svelte';
 import { buildHistoryFromMessages } from '#chat/messageTree.ts';
 import type { ChatMessage } from '#chat/types.ts';
 import { copyToClipboard } from '#components/common/clipboard.ts';
@@ -70,6 +71,19 @@ test('an edit that is refused keeps the typed text', async () => {
   expect(toast.error).toHaveBeenCalledWith('Model not selected');
   await expect.element(field).toHaveValue('My own words');
   expect(content()).toBe('Because.');
+});
+
+test('an edit that was left in the middle is found again', async () => {
+  const screen = await show({ content: 'Because.' });
+  await screen.getByRole('button', { name: 'Edit' }).click();
+  await screen.getByRole('textbox', { name: 'Edit response' }).fill('Half a thou');
+  await screen.unmount();
+
+  const again = await render(Answer, { session });
+  const field = again.getByRole('textbox', { name: 'Edit response' });
+  await expect.element(field).toHaveValue('Half a thou');
+  await again.getByRole('button', { name: 'Cancel' }).click();
+  expect(wasEditing(session.history.currentId!)).toBe(false);
 });
 
 test('saving the second of two equal code blocks changes that one', async () => {

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { fakeStorage } from '#api/fakeService.ts';
 import type { SessionUser } from '#api/session.ts';
 import { config, models, settings, socket, temporaryChatEnabled, user } from '#app/stores.ts';
 import { ChatSession } from '#chat/chatSession.svelte.ts';
@@ -309,6 +310,32 @@ test('two windows on one chat keep the questions of both', async () => {
   await settle();
   const questions = service.chats.get(first.id)!.messages!.filter(({ role }) => role === 'user');
   expect(questions.map(({ content }) => content)).toEqual(['First', 'Second', 'Third']);
+});
+
+test('what could not be saved or sent before a reload is there afterwards', async () => {
+  const kept = fakeStorage('sessionStorage');
+  const slow = held();
+  service.onWrite = () => slow.promise;
+  const chat = await asked('Why?');
+  // Typed while the chat has no id yet.
+  chat.composer.prompt = 'And then';
+  chat.composer.keepDraft();
+  await clock.pass(500);
+  slow.release();
+  await settle();
+
+  service.onWrite = () => Promise.reject('Down');
+  chat.editMessage(chat.branch[0].id, { content: 'Why not?' }, false);
+  await settle();
+  const reloaded = await storedChat(chat.id);
+  reloaded.composer.restoreDraft();
+  expect([reloaded.branch[0].content, reloaded.composer.prompt]).toEqual(['Why not?', 'And then']);
+
+  service.onWrite = () => {};
+  await clock.pass(5000);
+  expect(service.chats.get(chat.id)!.messages![0].content).toBe('Why not?');
+  expect(Object.keys(kept).filter((key) => key.startsWith('tn.unsaved'))).toEqual([]);
+  vi.unstubAllGlobals();
 });
 
 test('a left stream ends, and its text is saved in its own chat', async () => {

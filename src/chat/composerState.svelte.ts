@@ -73,6 +73,13 @@ export class ComposerState {
     if (this.#cancelDraft) this.#writeDraft();
   }
 
+  /** The chat has got its id: what has been typed since is kept under that. */
+  moveDraft(formerId: string) {
+    if (this.#session.temporary) return;
+    removeComposerDraft(sessionStore, formerId);
+    this.#writeDraft();
+  }
+
   #writeDraft() {
     this.#cancelDraft?.();
     this.#cancelDraft = undefined;

@@ -157,6 +157,8 @@ export class LiveChat extends StoredChat {
 
   protected onNamed() {
     if (this.onScreen || this.busy) liveChats.set(this.id, this);
+    // A new chat that is on screen by now has taken over the draft of this one.
+    if (this.onScreen) this.composer.moveDraft(this.formerId);
     this.view.onNamed?.();
   }
 
