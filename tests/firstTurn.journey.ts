@@ -58,7 +58,7 @@ for (const [device, look] of Object.entries(devices))
 
       await page.reload();
       await expect(thread).toContainText('加速度');
-      await thread.getByRole('button', { name: '上一步' }).click();
+      await thread.getByRole('button', { name: '上一个版本' }).click();
       await expect(thread).toContainText('排开的体积没有变');
       await read(
         '用公式、表格和代码讲讲勾股定理',

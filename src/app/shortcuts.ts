@@ -70,10 +70,21 @@ export const SHORTCUTS = {
 
 export type ShortcutId = keyof typeof SHORTCUTS;
 
-/** What these lead to is still to come: until then nothing shows them and nothing answers them. */
-const COMING: ShortcutId[] = ['deleteChat', 'search', 'attachFile', 'addPrompt', 'talkToModel'];
+type Destination = ShortcutId | 'adminPanel' | 'wrongbook';
 
-export const isBuilt = (id: ShortcutId) => !COMING.includes(id);
+/** What these lead to is still to come: until then nothing shows them and nothing answers them. */
+const COMING: Destination[] = [
+  'adminPanel',
+  'wrongbook',
+  'openSettings',
+  'deleteChat',
+  'search',
+  'attachFile',
+  'addPrompt',
+  'talkToModel',
+];
+
+export const isBuilt = (id: Destination) => !COMING.includes(id);
 
 const MODIFIERS = ['mod', 'ctrl', 'shift', 'alt'];
 
