@@ -18,6 +18,7 @@ import { rememberModels } from '#chat/modelChoice.ts';
 import { askModel, askModels, findModel, type AskOptions } from '#chat/sending.ts';
 import { refusalOf } from '#chat/submitRules.ts';
 import type { ChatMessage, ComposerFile } from '#chat/types.ts';
+import { keepChat } from '#library/chatLists.ts';
 import { i18n } from '#locales/i18n.ts';
 
 export type { ChatView };
@@ -108,6 +109,8 @@ export class ChatSession extends LiveChat {
   }
 
   #ask(questionId: string, options?: AskOptions) {
+    // Whoever asks on in a chat that is being deleted wants to keep it.
+    keepChat(this.id);
     const asked = this.errand(() => askModels(this, questionId, options));
     // The pick has counted for this question.
     this.composer.atSelectedModel = null;

@@ -1,6 +1,8 @@
+import { get } from 'svelte/store';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fakeStorage } from '#api/fakeService.ts';
 import type { SessionUser } from '#api/session.ts';
+import { flushDeferredCommits, scheduleDeferredCommit } from '#app/deferredCommits.ts';
 import { config, models, settings, socket, temporaryChatEnabled, user } from '#app/stores.ts';
 import { ChatSession } from '#chat/chatSession.svelte.ts';
 import { FakeClock, settle } from '#chat/fixtures/fakeClock.ts';
@@ -13,6 +15,7 @@ import {
   world,
 } from '#chat/fixtures/fakeService.ts';
 import { toast } from '#components/common/toast.ts';
+import { deletingChats, deletionKey, hideChat } from '#library/chatLists.ts';
 
 function fixture() {
   return import('#chat/fixtures/fakeService.ts');
@@ -336,6 +339,18 @@ test('what could not be saved or sent before a reload is there afterwards', asyn
   expect(service.chats.get(chat.id)!.messages![0].content).toBe('Why not?');
   expect(Object.keys(kept).filter((key) => key.startsWith('tn.unsaved'))).toEqual([]);
   vi.unstubAllGlobals();
+});
+
+test('a question in a chat that is being deleted takes the deletion back', async () => {
+  const chat = await asked();
+  await write(chat, answersOf(chat)[0].id, 'chat:completion', { content: 'One', done: true });
+  const commit = vi.fn();
+  scheduleDeferredCommit(deletionKey(chat.id), commit);
+  hideChat(chat.id);
+  chat.submitPrompt('One more thing');
+  await flushDeferredCommits();
+  expect(commit).not.toHaveBeenCalled();
+  expect(get(deletingChats).size).toBe(0);
 });
 
 test('a left stream ends, and its text is saved in its own chat', async () => {

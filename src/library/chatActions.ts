@@ -9,14 +9,16 @@ import {
 } from '#api/conversations.ts';
 import { toErrorMessage } from '#api/errorText.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
-import { cancelDeferredCommit, scheduleDeferredCommit } from '#app/deferredCommits.ts';
+import { scheduleDeferredCommit } from '#app/deferredCommits.ts';
 import { chatId as openChatId, chatTitle } from '#app/stores.ts';
 import { liveChats } from '#chat/liveChat.svelte.ts';
 import { toast } from '#components/common/toast.ts';
 import {
+  deletionKey,
   forgetChat,
   hideChat,
   initChatList,
+  keepChat,
   refreshChats,
   refreshPinnedChats,
   refreshTags,
@@ -110,13 +112,12 @@ interface DeleteOptions {
 
 /** Takes the chat out of the lists at once, and off the service when it can no longer be undone. */
 export function deleteChatWithUndo(chatId: string, { onRestore, onCommit }: DeleteOptions = {}) {
-  const key = `chat:${chatId}`;
   const restore = () => {
     restoreChat(chatId);
     onRestore?.();
   };
   hideChat(chatId);
-  scheduleDeferredCommit(key, async () => {
+  scheduleDeferredCommit(deletionKey(chatId), async () => {
     const deleted = await attempt(
       () => deleteChatById(readSessionToken(), chatId),
       'Failed to delete chat',
@@ -130,6 +131,6 @@ export function deleteChatWithUndo(chatId: string, { onRestore, onCommit }: Dele
   });
   toast.success(t('Chat deleted'), {
     duration: UNDO_SHOWN,
-    action: { label: t('Undo'), onClick: () => cancelDeferredCommit(key) && restore() },
+    action: { label: t('Undo'), onClick: () => keepChat(chatId) && onRestore?.() },
   });
 }

@@ -6,6 +6,7 @@ import {
   type ChatListItem,
 } from '#api/conversations.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
+import { cancelDeferredCommit } from '#app/deferredCommits.ts';
 import { onSessionEnd } from '#app/endSession.ts';
 import { chats, currentChatPage, pinnedChats, scrollPaginationEnabled, tags } from '#app/stores.ts';
 import { latest } from '#base/latest.ts';
@@ -143,6 +144,15 @@ export function hideChat(chatId: string) {
 export function restoreChat(chatId: string) {
   deleting.update((ids) => new Set([...ids].filter((id) => id !== chatId)));
   publish();
+}
+
+export const deletionKey = (chatId: string) => `chat:${chatId}`;
+
+/** Takes a deletion back. False when it is too late, or when there is none. */
+export function keepChat(chatId: string): boolean {
+  if (!cancelDeferredCommit(deletionKey(chatId))) return false;
+  restoreChat(chatId);
+  return true;
 }
 
 /** The chat is gone from the service. */
