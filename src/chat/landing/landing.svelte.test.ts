@@ -1,11 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-svelte';
+import { getModels } from '#api/assistants.ts';
 import type { PromptSuggestion } from '#api/runtimeSettings.ts';
 import { config, models, selectedFolder, settings, user } from '#app/stores.ts';
 import { ChatSession } from '#chat/chatSession.svelte.ts';
 import { FakeService, model, world } from '#chat/fixtures/fakeService.ts';
 import Placeholder from '#chat/Placeholder.svelte';
 import { preloadMessageInput } from '#composer/preloadMessageInput.ts';
+import { catalogueState } from '#models/catalogue.ts';
 
 function fixture() {
   return import('#chat/fixtures/fakeService.ts');
@@ -13,6 +15,7 @@ function fixture() {
 vi.mock('#api/conversations.ts', async () => (await fixture()).fakeModule('conversations'));
 vi.mock('#api/jobs.ts', async () => (await fixture()).fakeModule('jobs'));
 vi.mock('#api/inference.ts', async () => (await fixture()).fakeModule('inference'));
+vi.mock('#api/assistants.ts', { spy: true });
 
 let session: ChatSession;
 
@@ -63,4 +66,17 @@ test('without its model the chat greets the person', async () => {
   const screen = await render(Placeholder, { session });
   await expect.element(screen.getByRole('heading', { name: 'Hello, Lin' })).toBeVisible();
   await expect.poll(stops).toEqual(['Review a mistake', 'Generate practice', 'Explain a concept']);
+});
+
+test('models that could not be loaded can be asked for again', async () => {
+  models.set([]);
+  catalogueState.set('failed');
+  session.selectModels(['a']);
+  vi.mocked(getModels).mockResolvedValueOnce([model('a')]);
+  const screen = await render(Placeholder, { session });
+  const retry = screen.getByRole('button', { name: 'Retry' });
+  await expect.element(retry).toBeVisible();
+  (retry.element() as HTMLElement).click();
+  await expect.element(screen.getByRole('heading', { name: /tackle today/ })).toBeVisible();
+  await expect.element(retry).not.toBeInTheDocument();
 });
