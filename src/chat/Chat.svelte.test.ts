@@ -1,5 +1,5 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-svelte';
 import type { SessionUser } from '#api/session.ts';
 import { config, models, settings, socket, user } from '#app/stores.ts';
@@ -164,13 +164,28 @@ test('an unsent message is there again, but never in place of a question from th
   await vi.waitFor(() => expect(composed()).toBe('Why is the sky blue'));
 });
 
-test('of several answers, the conversation goes on from the selected one', async () => {
-  store('c1', 'What is a root?', 'A plant part');
-  const { messages } = service.chats.get('c1')!.history;
-  const { m0: question, m1: first } = messages;
+/** Stores a chat with two models' answers to one question. */
+function storeTwoAnswers(id: string, currentId: string) {
+  store(id, 'What is a root?', 'A plant part');
+  const { history } = service.chats.get(id)!;
+  const { m0: question, m1: first } = history.messages;
   Object.assign(question, { models: ['a', 'b'], childrenIds: ['m1', 'm2'] });
-  messages.m2 = { ...first, id: 'm2', content: 'A number', model: 'b', modelIdx: 1 };
+  history.messages.m2 = { ...first, id: 'm2', content: 'A number', model: 'b', modelIdx: 1 };
   first.modelIdx = 0;
+  history.currentId = currentId;
+}
+
+test('on a phone, a chat opens on the selected answer', async () => {
+  await page.viewport(390, 800);
+  onTestFinished(() => page.viewport(1280, 800));
+  storeTwoAnswers('c1', 'm2');
+  const screen = await show('c1');
+  const selectB = screen.getByRole('button', { name: 'Select Model b' });
+  await expect.element(selectB).toBeInViewport({ ratio: 1 });
+});
+
+test('of several answers, the conversation goes on from the selected one', async () => {
+  storeTwoAnswers('c1', 'm1');
   const screen = await show('c1');
 
   const selectB = screen.getByRole('button', { name: 'Select Model b' });
