@@ -1,8 +1,8 @@
 import { expect, test } from '@playwright/test';
+import { signInNewcomer } from './chat.ts';
 
 test('two models become the default, and both answer the next question', async ({ page }) => {
-  const person = 'principal@tarnis.local';
-  await page.request.post('/tarnis/control/sign-in', { data: { person } });
+  await signInNewcomer(page);
   await page.goto('/');
   await page.getByRole('button', { name: '添加模型' }).click();
   await page.getByRole('button', { name: '选择模型' }).click();
