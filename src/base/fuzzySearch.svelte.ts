@@ -22,11 +22,12 @@ export class FuzzySearch<Entry> {
   find(text: string): Entry[] {
     const wanted = text.trim();
     if (!wanted) return this.#entries();
-    if (!this.#index) void this.#load();
+    if (!this.#index) void this.ready();
     return this.#index?.search(wanted).map(({ item }) => item) ?? this.#entries();
   }
 
-  async #load() {
+  /** Wait for it before acting on what was found: until then nothing is left out. */
+  async ready() {
     this.#Fuse = await loadFuse().catch(() => undefined);
   }
 }

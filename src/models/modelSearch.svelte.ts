@@ -61,6 +61,12 @@ export class ModelSearch {
       .filter((model) => isListed(model) && (!filter || filter.keeps(model)));
   });
 
+  /** The row that Enter means. */
+  async pick(): Promise<CatalogModel | undefined> {
+    if (this.text) await this.#names.ready();
+    return this.found[this.highlight];
+  }
+
   filterBy(id: string, chosen: string) {
     this.filterId = id;
     this.highlightModel(chosen);

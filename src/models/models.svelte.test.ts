@@ -12,6 +12,11 @@ import ModelSelector from '#models/ModelSelector.svelte';
 vi.mock('#api/assistants.ts', { spy: true });
 vi.mock('#api/people.ts', { spy: true });
 vi.mock('#components/common/toast.ts', { spy: true });
+/** Whoever types fast is there before the search is. */
+vi.mock('fuse.js/min-basic', async (load) => {
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  return load();
+});
 
 const model = (id: string, fields: Partial<CatalogModel> = {}): CatalogModel => ({
   id,
@@ -49,9 +54,7 @@ test('a model is found and chosen without leaving the keyboard', async () => {
   await expect.poll(rows).toEqual(['>A', 'B', 'C']);
   await userEvent.keyboard('{ArrowUp}{ArrowDown}{ArrowDown}{ArrowDown}{ArrowDown}');
   await expect.poll(rows).toEqual(['A', 'B', '>C']);
-  await userEvent.keyboard('physcs');
-  await expect.poll(rows).toEqual(['>B']);
-  await userEvent.keyboard('{Enter}');
+  await userEvent.keyboard('physcs{Enter}');
   await expect.poll(() => trigger().textContent?.trim()).toBe('Model B');
   expect(document.activeElement).toBe(trigger());
 });
