@@ -61,9 +61,11 @@ test.each([
   await expect.poll(() => [questions(), session.composer.prompt]).toEqual([asked, left]);
 });
 
-test('without its model the chat greets the person', async () => {
-  session.selectModels(['gone']);
+test('without its model the chat greets the person; a place for another one changes nothing', async () => {
+  session.selectModels(['a', '']);
   const screen = await render(Placeholder, { session });
+  await expect.element(screen.getByRole('heading', { name: /tackle today/ })).toBeVisible();
+  session.selectModels(['gone']);
   await expect.element(screen.getByRole('heading', { name: 'Hello, Lin' })).toBeVisible();
   await expect.poll(stops).toEqual(['Review a mistake', 'Generate practice', 'Explain a concept']);
 });
