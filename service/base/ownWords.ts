@@ -5,11 +5,11 @@ import { speaksChinese } from './http.ts';
 export const OWN_WORDS = {
   max: [
     '陪你把题想明白：先问思路，再给步骤。',
-    'Thinks problems through with you: your own idea first, then the steps.',
+    'Thinks with you: your idea first, then the steps.',
   ],
   standard: [
     '回答更短更快，适合查概念和核对答案。',
-    'Shorter and faster. Good for looking things up and checking answers.',
+    'Shorter and faster, for looking up and checking.',
   ],
   welcome: [
     '期中复习周开始了：把错题收进**错题本**，系统会提醒你按时复习。',
