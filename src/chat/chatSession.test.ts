@@ -313,6 +313,14 @@ test('two windows on one chat keep the questions of both', async () => {
   await settle();
   const questions = service.chats.get(first.id)!.messages!.filter(({ role }) => role === 'user');
   expect(questions.map(({ content }) => content)).toEqual(['First', 'Second', 'Third']);
+
+  // Deleted here, it is gone there; what did not change is not even drawn again.
+  const before = first.history.messages;
+  second.deleteMessage(second.branch[4].id);
+  await settle();
+  await first.catchUp();
+  expect(first.branch.map(({ content }) => content)).toEqual(['First', 'One', 'Second', 'Two']);
+  expect(first.branch[0]).toBe(before[first.branch[0].id]);
 });
 
 test('what could not be saved or sent before a reload is there afterwards', async () => {

@@ -13,7 +13,7 @@ import type { Clock } from '#chat/clock.ts';
 import { changeMessage, collectBranchMessages, EMPTY_TREE, newestLeaf } from '#chat/messageTree.ts';
 import { normalizeChatRecord } from '#chat/recordRepair.ts';
 import { SaveQueue } from '#chat/saveQueue.ts';
-import { applyChanges, changesBetween } from '#chat/treeChanges.ts';
+import { applyChanges, changesBetween, keepRecords } from '#chat/treeChanges.ts';
 import type { ChatMessage, ChatParams, ComposerFile, MessageTree } from '#chat/types.ts';
 import { forgetUnsaved, keepUnsaved, nameNewChat, readUnsaved } from '#chat/unsavedChats.ts';
 import { toast } from '#components/common/toast.ts';
@@ -129,7 +129,9 @@ export class StoredChat {
     const changes = readUnsaved(name);
     if (!changes) return false;
     this.#unsavedName = name;
+    const stillWritten = this.unfinished;
     this.history = this.#settle(applyChanges(this.history, changes));
+    this.unfinished.push(...stillWritten);
     this.saveSoon();
     return true;
   }
@@ -137,10 +139,11 @@ export class StoredChat {
   /** Takes over what other windows have done to the conversation. What was done here stays. */
   protected join(stored: MessageTree) {
     const changes = changesBetween(this.#stored, this.history);
-    const settled = this.#settle(stored);
+    const settled = this.#settle(keepRecords(stored, this.#stored));
     const joined = changes ? applyChanges(settled, changes) : settled;
     // Who was at the end is led on to the new end.
-    const currentId = newestLeaf(joined, this.history.currentId);
+    const place = this.history.currentId ?? '';
+    const currentId = newestLeaf(joined, joined.messages[place] ? place : joined.currentId);
     this.#stored = settled;
     this.history = { ...joined, currentId };
     // A save on its way did not know of it yet.

@@ -17,6 +17,15 @@ export function changesBetween(before: MessageTree, after: MessageTree): TreeCha
   return { currentId: after.currentId, messages };
 }
 
+/** Messages that say the same as those known keep their records: what shows them need not change. */
+export function keepRecords(tree: MessageTree, known: MessageTree): MessageTree {
+  const messages = Object.entries(tree.messages).map(([id, message]) => {
+    const own = known.messages[id];
+    return [id, JSON.stringify(own) === JSON.stringify(message) ? own : message];
+  });
+  return { ...tree, messages: Object.fromEntries(messages) };
+}
+
 /** Does the same to the conversation as it has become elsewhere. What changed on both sides stays ours. */
 export function applyChanges(tree: MessageTree, { currentId, messages }: TreeChanges): MessageTree {
   const merged: Record<string, ChatMessage | null> = { ...tree.messages };
