@@ -80,14 +80,21 @@ export class ComposerState {
     this.#writeDraft();
   }
 
-  #writeDraft() {
+  /** The chat has been deleted: what was being typed in it waits in the next new one. */
+  handOnDraft() {
+    removeComposerDraft(sessionStore, this.#session.id);
+    const isWanted = this.prompt || this.files.length;
+    if (isWanted && !loadComposerDraft(sessionStore)) this.#writeDraft('');
+  }
+
+  #writeDraft(chatId = this.#session.id) {
     this.#cancelDraft?.();
     this.#cancelDraft = undefined;
     const { prompt, files, selectedFilterIds } = this;
     const draft = { prompt, files, selectedFilterIds };
     const isEmpty = !prompt && !files.length && !selectedFilterIds.length;
-    if (isEmpty) removeComposerDraft(sessionStore, this.#session.id);
-    else saveComposerDraft(sessionStore, draft, this.#session.id);
+    if (isEmpty) removeComposerDraft(sessionStore, chatId);
+    else saveComposerDraft(sessionStore, draft, chatId);
   }
 
   /** Takes up the message that was left unsent. False when there is none. */

@@ -131,6 +131,7 @@ export class LiveChat extends StoredChat {
   /** The chat has been deleted: nothing of it is written any more. */
   discard() {
     this.deleted = true;
+    if (this.onScreen) this.composer.handOnDraft();
     this.merge?.abort();
     for (const run of this.runs.all) this.runs.end(run, 'stopped');
     this.#retire();
