@@ -323,6 +323,27 @@ test('two windows on one chat keep the questions of both', async () => {
   expect(first.branch[0]).toBe(before[first.branch[0].id]);
 });
 
+test('two windows that ask at the same moment lose neither question', async () => {
+  const first = await asked('First');
+  await write(first, answersOf(first)[0].id, 'chat:completion', { content: 'One', done: true });
+  const second = await storedChat(first.id);
+  first.submitPrompt('Here');
+  second.submitPrompt('There');
+  await settle();
+  const ids = [first, second].map((chat) => chat.history.currentId!);
+  service.tasks.set(
+    first.id,
+    ids.map((id) => `task of ${id}`),
+  );
+  for (const id of ids) await write(first, id, 'chat:completion', piece('D'));
+  for (const id of ids) await write(first, id, 'chat:completion', { content: 'Done', done: true });
+
+  const kept = Object.values(service.chats.get(first.id)!.history.messages);
+  const texts = kept.map(({ content }) => content);
+  expect(texts.toSorted()).toEqual(['Done', 'Done', 'First', 'Here', 'One', 'There']);
+  expect(kept.filter(({ parentId }) => !parentId)).toHaveLength(1);
+});
+
 test('what could not be saved or sent before a reload is there afterwards', async () => {
   const kept = fakeStorage('sessionStorage');
   const slow = held();

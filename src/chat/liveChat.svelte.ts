@@ -70,8 +70,6 @@ export class LiveChat extends StoredChat {
   #socket: Socket | null = null;
   #release = () => {};
   #errands = 0;
-  /** Messages that were not in the conversation when they were first heard of. */
-  #lookedFor = new Set<string>();
 
   constructor(id: string, clock: Clock) {
     super(id, clock);
@@ -181,10 +179,11 @@ export class LiveChat extends StoredChat {
   #onEvent = (event: ConversationEvent, reply?: Reply) => {
     const { chat_id, message_id } = event;
     if (!chat_id || ![this.id, this.formerId].includes(chat_id)) return;
-    if (!message_id || this.history.messages[message_id] || this.#lookedFor.has(message_id))
+    if (!message_id || this.history.messages[message_id])
       return void applyConversationEvent(this, event, reply);
-    // Another window has asked; the answer may also have been deleted here.
-    this.#lookedFor.add(message_id);
+    // Another window has asked, unless the answer was deleted here.
+    if (this.runs.wasStopped(message_id)) return;
+    this.hasCompany = true;
     void this.catchUp();
   };
 
@@ -281,6 +280,8 @@ export class LiveChat extends StoredChat {
   }
 
   #end(run: AnswerRun, end: 'stopped' | 'stalled') {
+    // The window that has asked saves it.
+    if (run.elsewhere) return void this.delivery.finish(run.answerId);
     this.delivery.flush(run.answerId);
     this.runs.end(run, end);
     this.change(run.answerId, { done: true, ...(end === 'stalled' ? { interrupted: true } : {}) });

@@ -63,8 +63,11 @@ export class StoredChat {
   #stored = EMPTY_TREE;
   /** The name under which this tab keeps what is not saved yet. */
   #unsavedName: string;
-  /** News from the service on their way: a save waits for them, or it would undo them. */
+  /** News from the service on their way. */
   protected news: Promise<void> | undefined;
+  /** Another window asks in this chat, too. */
+  protected hasCompany = false;
+  #waitsForNews = false;
 
   constructor(id: string, clock: Clock) {
     this.id = id;
@@ -83,6 +86,8 @@ export class StoredChat {
     return this.#home?.temporary ?? get(temporaryChatEnabled) === true;
   }
 
+  /** Reads what other windows have done. */
+  async catchUp() {}
   protected isRunning(_answerId: string): boolean {
     return false;
   }
@@ -140,14 +145,15 @@ export class StoredChat {
   protected join(stored: MessageTree) {
     const changes = changesBetween(this.#stored, this.history);
     const settled = this.#settle(keepRecords(stored, this.#stored));
-    const joined = changes ? applyChanges(settled, changes) : settled;
+    const joined = changes ? applyChanges(settled, changes, this.history) : settled;
     // Who was at the end is led on to the new end.
     const place = this.history.currentId ?? '';
     const currentId = newestLeaf(joined, joined.messages[place] ? place : joined.currentId);
     this.#stored = settled;
     this.history = { ...joined, currentId };
-    // A save on its way did not know of it yet.
-    if (this.saves.busy) this.saveSoon();
+    // Another window has written over ours, or a save on its way doesn't know of theirs yet.
+    const isAhead = Object.keys(joined.messages).some((id) => !stored.messages[id]);
+    if (!this.#waitsForNews && (isAhead || this.saves.busy)) this.saveSoon();
   }
 
   /** Done when the conversation as it is now is stored. Until then this tab keeps it, even over a reload. */
@@ -163,8 +169,11 @@ export class StoredChat {
 
   /** Writes the chat as it is now; the first time it gets its id. */
   async write(given?: MessageTree) {
-    // A page that closes has no time to wait.
-    if (this.news) await this.news;
+    // A save that knew nothing of the news would undo them.
+    if (this.hasCompany || this.news) {
+      this.#waitsForNews = true;
+      await this.catchUp().finally(() => (this.#waitsForNews = false));
+    }
     if (this.deleted) return;
     const history = given ?? this.history;
     this.#home ??= { temporary: this.temporary, folderId: get(selectedFolder)?.id };

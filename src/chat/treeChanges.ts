@@ -1,4 +1,5 @@
 import { textOf } from '#chat/messageText.ts';
+import { collectBranchMessages, EMPTY_TREE } from '#chat/messageTree.ts';
 import { repairTree } from '#chat/recordRepair.ts';
 import type { ChatMessage, MessageTree } from '#chat/types.ts';
 
@@ -26,13 +27,24 @@ export function keepRecords(tree: MessageTree, known: MessageTree): MessageTree 
   return { ...tree, messages: Object.fromEntries(messages) };
 }
 
-/** Does the same to the conversation as it has become elsewhere. What changed on both sides stays ours. */
-export function applyChanges(tree: MessageTree, { currentId, messages }: TreeChanges): MessageTree {
+/**
+ * Does the same to the conversation as it has become elsewhere. What changed on both sides stays ours,
+ * and brings back what it hangs on.
+ */
+export function applyChanges(
+  tree: MessageTree,
+  { currentId, messages }: TreeChanges,
+  ours = EMPTY_TREE,
+): MessageTree {
   const merged: Record<string, ChatMessage | null> = { ...tree.messages };
-  for (const [id, ours] of Object.entries(messages))
-    if (!isBehind(ours, merged[id])) merged[id] = ours;
+  for (const [id, message] of Object.entries(messages))
+    if (!isBehind(message, merged[id])) merged[id] = message;
+  for (const id of Object.keys(messages))
+    for (const { id: above } of collectBranchMessages(ours, id))
+      merged[above] ??= ours.messages[above];
   const left = Object.entries(merged).filter(([, message]) => message);
-  return repairTree({ ...tree, currentId, messages: Object.fromEntries(left) });
+  const repaired = repairTree({ ...tree, currentId, messages: Object.fromEntries(left) });
+  return keepRecords(repaired, tree);
 }
 
 /** Of an answer that was still growing, whoever has more is right. */
