@@ -15,6 +15,7 @@ import {
   userSignIn,
 } from '#api/identity.ts';
 import { getBootstrapConfig, type SessionUser } from '#api/session.ts';
+import { isBuilt } from '#app/coming.ts';
 import { config, user } from '#app/stores.ts';
 import { switchLocale } from '#locales/i18n.ts';
 
@@ -127,12 +128,14 @@ test('a refused password asks for a new picture and says why', async () => {
   expect(getPhoneAuthCaptcha).toHaveBeenCalledTimes(2);
 });
 
+const adminHome = isBuilt('adminPanel') ? '/control' : '/';
+
 test.each([
-  ['/control', 'admin', ''],
+  [adminHome, 'admin', ''],
   ['/', 'user', 'redirect=%2Faccess'],
   ['/projects', 'user', 'redirect=%2Fprojects'],
   ['/', 'user', 'redirect=https%3A%2F%2Fevil.example'],
-  ['/control', 'admin', 'redirect=%2F.%2Faccess'],
+  [adminHome, 'admin', 'redirect=%2F.%2Faccess'],
 ])('whoever is signed in goes on once to %s as %s with "%s"', async (target, role, query) => {
   await open(query);
   user.set({ ...student, role } as SessionUser);

@@ -70,22 +70,6 @@ export const SHORTCUTS = {
 
 export type ShortcutId = keyof typeof SHORTCUTS;
 
-type Destination = ShortcutId | 'adminPanel' | 'wrongbook';
-
-/** What these lead to is still to come: until then nothing shows them and nothing answers them. */
-const COMING: Destination[] = [
-  'adminPanel',
-  'wrongbook',
-  'openSettings',
-  'deleteChat',
-  'search',
-  'attachFile',
-  'addPrompt',
-  'talkToModel',
-];
-
-export const isBuilt = (id: Destination) => !COMING.includes(id);
-
 const MODIFIERS = ['mod', 'ctrl', 'shift', 'alt'];
 
 /** These keys type another sign while Shift is held, so they are known by their place. */

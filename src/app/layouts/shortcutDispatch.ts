@@ -2,7 +2,8 @@ import { get, type Writable } from 'svelte/store';
 import { goto } from '$app/navigation';
 import { debugLog } from '#app/consoleGate.ts';
 import { hasOpenModal } from '#app/overlayStack.ts';
-import { isBuilt, matchesShortcut, SHORTCUTS, type ShortcutId } from '#app/shortcuts.ts';
+import { isBuilt } from '#app/coming.ts';
+import { matchesShortcut, SHORTCUTS, type ShortcutId } from '#app/shortcuts.ts';
 import {
   mobile,
   showChatHistory,
