@@ -215,7 +215,6 @@ export class AccessForm {
   }
 
   #refuse(message: string) {
-    toast.error(message);
     this.error = message;
     this.shaking = this.step === 'code';
     // A picture sent along counts for one try.
