@@ -96,6 +96,22 @@ test('a failed confirmation stays open and can be repeated', async () => {
   expect(window).not.toHaveProperty('hacked');
 });
 
+test('Enter confirms a text of one line, but not while Chinese is being composed', async () => {
+  const onConfirm = vi.fn();
+  const props = { show: true, input: true, inputLabel: 'Title', inputValue: 'Old', onConfirm };
+  const screen = await render(ConfirmDialog, props);
+  const title = screen.getByLabelText('Title');
+  title
+    .element()
+    .dispatchEvent(
+      new KeyboardEvent('keydown', { key: 'Enter', isComposing: true, bubbles: true }),
+    );
+  expect(onConfirm).not.toHaveBeenCalled();
+  await title.click();
+  await userEvent.keyboard('{Enter}');
+  expect(onConfirm).toHaveBeenCalledOnce();
+});
+
 test('however long a question or a menu is, its buttons stay in reach', async () => {
   const question = await render(ConfirmDialog, { show: true, message: 'a file\n\n'.repeat(80) });
   await expect.element(question.getByText('Confirm', { exact: true })).toBeInViewport({ ratio: 1 });
