@@ -1,7 +1,6 @@
 import { toErrorMessage } from '#api/errorText.ts';
 
 export const PASSWORD_RULE = 'Password must be 8-20 characters and include letters and numbers.';
-export const PASSWORDS_DIFFER = 'Passwords do not match.';
 
 export function isValidPassword(password: string): boolean {
   return /^\S{8,20}$/.test(password) && hasLetterAndDigit(password);

@@ -119,10 +119,6 @@ export function readChatListCache(userId: string): ChatListCacheEntry[] | null {
   return Array.isArray(list) ? list : null;
 }
 
-export function clearChatListCaches() {
-  for (const key of sessionStore.keys()) if (key.startsWith(CACHE_PREFIX)) sessionStore.remove(key);
-}
-
 /** null: not loaded yet. */
 function chatListStore(): Writable<ChatListItem[] | null> {
   const { subscribe, set } = writable<ChatListItem[] | null>(null);

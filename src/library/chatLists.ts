@@ -17,12 +17,11 @@ import { latest } from '#base/latest.ts';
  */
 
 const allLoaded = writable(false);
-const loadingMore = writable(false);
+let loadingMore = false;
 const deleting = writable<ReadonlySet<string>>(new Set());
 
 /** The service has no further page. */
 export const allChatsLoaded = readonly(allLoaded);
-export const loadingMoreChats = readonly(loadingMore);
 /**
  * Chats whose deletion can still be undone. `chats` and `pinnedChats` leave them out already; any
  * other list of chats does so itself.
@@ -106,8 +105,8 @@ async function refreshNewest() {
 
 /** Appends the next page. A failure is thrown, and the next call tries that page again. */
 export async function loadMoreChats(): Promise<void> {
-  if (get(loadingMore) || get(allLoaded)) return;
-  loadingMore.set(true);
+  if (loadingMore || get(allLoaded)) return;
+  loadingMore = true;
   try {
     const page = get(currentChatPage) + 1;
     const next = await getChatList(readSessionToken(), page);
@@ -116,7 +115,7 @@ export async function loadMoreChats(): Promise<void> {
     rows = join(rows ?? [], next);
     publish();
   } finally {
-    loadingMore.set(false);
+    loadingMore = false;
   }
 }
 
