@@ -2,19 +2,21 @@
  * The linter's rule for who may import whom: only what stands below, in this order.
  * What is needed from above is loaded with `import()` when it is wanted.
  */
-const SUBJECTS =
-  'account|content|chat|composer|library|models|knowledge|wrongbook|assessment|school|classroom|community|settings|admin';
-
-const LAYERS = [
+const BELOW_SUBJECTS = [
   /^base\//,
   /^app\/native\//,
   /^api\//,
   /^app\/(?!layouts\/)/,
   /^locales\//,
   /^components\//,
-  new RegExp(`^(${SUBJECTS})/`),
-  /^(app\/layouts|gallery)\//,
-  /^routes\//,
+];
+const ABOVE_SUBJECTS = [/^(app\/layouts|gallery)\//, /^routes\//];
+
+/** Every other folder is a subject. Styles and single files at the top belong to none. */
+const LAYERS = [
+  ...BELOW_SUBJECTS,
+  /^(?!app\/layouts|gallery|routes|styles)\w+\//,
+  ...ABOVE_SUBJECTS,
 ];
 
 const layerOf = (path) => LAYERS.findIndex((layer) => layer.test(path));

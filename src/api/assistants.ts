@@ -1,4 +1,4 @@
-import type { AccessControlRule } from '#api/library.ts';
+import type { AccessControlRule } from '#api/knowledge.ts';
 import { JSON_BOTH_WAYS, path, SEND_JSON, tokenClient, withQuery } from '#api/request.ts';
 import type { PromptSuggestion } from '#api/runtimeSettings.ts';
 import type { UnknownRecord } from '#base/records.ts';

@@ -4,8 +4,8 @@ import { API_ORIGIN, REALTIME_PATH } from '#api/origin.ts';
 import { getBackendRelease } from '#api/session.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import { debugLog } from '#app/consoleGate.ts';
-import { handleConversationEvent } from '#app/conversationEvents.ts';
 import { realtimeOnline, socket, socketConnected, TARNIS_VERSION, user } from '#app/stores.ts';
+import { handleConversationEvent } from '#app/unseenAnswers.ts';
 import { runWhenIdle } from '#base/idle.ts';
 
 const HEARTBEAT = 30_000;

@@ -1,7 +1,7 @@
 import type { Socket } from 'socket.io-client';
 import { get, writable, type Writable } from 'svelte/store';
 import type { CatalogModel } from '#api/assistants.ts';
-import type { ChatFolder } from '#api/collections.ts';
+import type { ChatFolder } from '#api/chatFolders.ts';
 import type { ChatListItem, ChatTag } from '#api/conversations.ts';
 import { APP_TITLE } from '#api/origin.ts';
 import type { Banner } from '#api/runtimeSettings.ts';
@@ -60,7 +60,7 @@ export const windowToolbarChat = writable<WindowToolbarChat | null>(null);
 export const shortCodesToEmojis = writable<Record<string, string>>({});
 export const banners = writable<Banner[]>([]);
 
-// Chats. The lists are written through `#library/chatLists.ts` alone.
+// Chats. The lists are written through `#conversations/chatLists.ts` alone.
 
 export const chats = chatListStore();
 export const currentChatPage = writable(1);

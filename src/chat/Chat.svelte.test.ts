@@ -5,7 +5,7 @@ import type { SessionUser } from '#api/session.ts';
 import { config, models, settings, socket, user } from '#app/stores.ts';
 import Chat from '#chat/Chat.svelte';
 import { eventOf, FakeService, FakeSocket, model, world } from '#chat/fixtures/fakeService.ts';
-import { liveChats } from '#chat/liveChat.svelte.ts';
+import { liveChats } from '#chat/session/liveChat.svelte.ts';
 import type { ChatMessage } from '#chat/types.ts';
 
 function fixture() {

@@ -2,7 +2,7 @@ import { on } from 'svelte/events';
 import { get } from 'svelte/store';
 import { goto } from '$app/navigation';
 import type { CatalogModel } from '#api/assistants.ts';
-import { updateFolderById } from '#api/collections.ts';
+import { updateFolderById } from '#api/chatFolders.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import {
   chatId,
@@ -18,24 +18,24 @@ import {
   type WindowToolbarChat,
 } from '#app/stores.ts';
 import { mayChatTemporarily, mustChatTemporarily } from '#app/temporaryChat.ts';
-import { ChatSession, type ChatView } from '#chat/chatSession.svelte.ts';
-import { systemClock, type Clock } from '#chat/clock.ts';
-import { liveChats } from '#chat/liveChat.svelte.ts';
+import { ChatSession, type ChatView } from '#chat/session/chatSession.svelte.ts';
+import { systemClock, type Clock } from '#chat/session/clock.ts';
+import { liveChats } from '#chat/session/liveChat.svelte.ts';
 import {
   keepAvailable,
   modelsForNewChat,
   recallModels,
   rememberModels,
-} from '#chat/modelChoice.ts';
-import { takeLeftBehind } from '#chat/unsavedChats.ts';
+} from '#chat/session/modelChoice.ts';
+import { takeLeftBehind } from '#chat/session/unsavedChats.ts';
 import {
   archiveChatWithUndo,
   cloneChat,
   deleteChatWithUndo,
   moveChat,
   renameChat,
-} from '#library/chatActions.ts';
-import { initChatList } from '#library/chatLists.ts';
+} from '#conversations/chatActions.ts';
+import { initChatList } from '#conversations/chatLists.ts';
 
 export interface ChatPageView extends ChatView {
   /** The address names a model that is not there: opens the model picker with the name typed in. */

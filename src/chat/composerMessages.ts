@@ -1,6 +1,6 @@
 import { on } from 'svelte/events';
 import { asRecord } from '#base/records.ts';
-import { textOf } from '#chat/messageText.ts';
+import { textOf } from '#chat/record/messageText.ts';
 
 interface Composer {
   /** Puts a text into the composer. */

@@ -1,6 +1,6 @@
 import { getChatByShareId } from '#api/conversations.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
-import { normalizeChatRecord } from '#chat/recordRepair.ts';
+import { normalizeChatRecord } from '#chat/record/recordRepair.ts';
 import type { MessageTree } from '#chat/types.ts';
 
 export const NOT_SHARED = 'Share link expired or not found';

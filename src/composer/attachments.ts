@@ -5,7 +5,7 @@ import { readSessionToken } from '#api/sessionToken.ts';
 import { config, models, user } from '#app/stores.ts';
 import { isImageFile, readFileDataUrl } from '#base/files.ts';
 import { loadOnce } from '#base/loadOnce.ts';
-import type { ChatSession } from '#chat/chatSession.svelte.ts';
+import type { ChatSession } from '#chat/session/chatSession.svelte.ts';
 import type { ComposerFile } from '#chat/types.ts';
 import { toast } from '#components/common/toast.ts';
 import { capableModels, checkAttaching, checkUpload, type Refusal } from '#composer/uploadRules.ts';

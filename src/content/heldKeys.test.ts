@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { safeExportText } from '#content/exportText.ts';
+import { settleOpenTail } from '#content/growing/openTail.ts';
 import { readInlineRun } from '#content/inlineRun.ts';
 import { getMarkdownTokens } from '#content/lexer.ts';
 import { renderMarkdownHtml } from '#content/markdown.ts';
-import { settleOpenTail } from '#content/growing/openTail.ts';
 import { markdownToPlainText } from '#content/plainText.ts';
 
 const readers = [

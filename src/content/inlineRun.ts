@@ -1,8 +1,8 @@
 import type { Token, Tokens } from 'marked';
 import { extractMarkdownHtmlText, stripMarkdownHiddenHtml } from '#content/hiddenHtml.ts';
 import { getMarkdownTokens } from '#content/lexer.ts';
-import type { MarkdownDetailsToken } from '#content/syntax/markdownExtensions.ts';
 import { isMarkdownReasoningDetails } from '#content/reasoningBlocks.ts';
+import type { MarkdownDetailsToken } from '#content/syntax/markdownExtensions.ts';
 import { getMarkedCellText } from '#content/tokenText.ts';
 
 /** Markdown as one run of text, for places that hold no blocks: suggestions, rows, snippets. */

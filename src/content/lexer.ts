@@ -1,12 +1,12 @@
 import { Marked, type MarkedExtension, type Token, type Tokens } from 'marked';
-import { emphasis, maskStars } from '#content/syntax/emphasis.ts';
+import { sanitizeMarkdownImageUrl, sanitizeMarkdownLinkUrl } from '#base/webUrl.ts';
 import { escapeHtml, escapeHtmlAttribute } from '#content/htmlText.ts';
+import { renderMathHtml } from '#content/math/mathRenderer.ts';
+import { emphasis, maskStars } from '#content/syntax/emphasis.ts';
 import { lexBlocks } from '#content/syntax/lexBlocks.ts';
 import { markdownExtensions, type MarkdownMathToken } from '#content/syntax/markdownExtensions.ts';
 import { normalizeMathTokenText } from '#content/syntax/mathSpans.ts';
-import { renderMathHtml } from '#content/math/mathRenderer.ts';
 import { nesting } from '#content/syntax/nesting.ts';
-import { sanitizeMarkdownImageUrl, sanitizeMarkdownLinkUrl } from '#content/webUrl.ts';
 
 const titleAttribute = (title?: string | null) =>
   title ? ` title="${escapeHtmlAttribute(title)}"` : '';

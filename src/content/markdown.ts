@@ -23,7 +23,7 @@ export {
   sanitizeMarkdownImageUrl,
   sanitizeMarkdownLinkUrl,
   sanitizeMarkdownMediaUrl,
-} from '#content/webUrl.ts';
+} from '#base/webUrl.ts';
 
 /** Markdown as an HTML string. It comes from strangers: sanitise it before it is shown. */
 export async function renderMarkdownHtml(text: string | null | undefined): Promise<string> {

@@ -1,12 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-svelte';
-import { getLibraryById } from '#api/library.ts';
+import { getLibraryById } from '#api/knowledge.ts';
 import { getFileById } from '#api/resources.ts';
 import FileItem from '#composer/FileItem.svelte';
 
 vi.mock('#api/resources.ts', { spy: true });
-vi.mock('#api/library.ts', { spy: true });
+vi.mock('#api/knowledge.ts', { spy: true });
 
 beforeEach(() => void vi.mocked(getFileById).mockReset());
 

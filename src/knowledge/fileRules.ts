@@ -1,5 +1,5 @@
+import { fileAddress } from '#api/fileAddress.ts';
 import { asRecord } from '#base/records.ts';
-import { fileAddress } from '#chat/fileAddress.ts';
 import type { ComposerFile } from '#chat/types.ts';
 
 export type PreviewKind = 'audio' | 'pdf' | 'sheet' | 'code' | 'markdown';

@@ -1,6 +1,6 @@
 import { type CellObject, read, utils, type WorkSheet } from '@e965/xlsx';
 import { decodeText } from '#base/decodeText.ts';
-import { safeWebUrl } from '#content/webUrl.ts';
+import { safeWebUrl } from '#base/webUrl.ts';
 
 export interface SheetCell {
   text: string;

@@ -1,8 +1,16 @@
 import { get, type Writable } from 'svelte/store';
 import { goto } from '$app/navigation';
+import {
+  CHAT_INPUT_ID,
+  COPY_RESPONSE_CLASS,
+  DELETE_CHAT_BUTTON_ID,
+  MESSAGE_PAIR_BUTTON_ID,
+  NEW_CHAT_BUTTON_ID,
+  REGENERATE_RESPONSE_CLASS,
+} from '#app/anchors.ts';
+import { isBuilt } from '#app/coming.ts';
 import { debugLog } from '#app/consoleGate.ts';
 import { hasOpenModal } from '#app/overlayStack.ts';
-import { isBuilt } from '#app/coming.ts';
 import { matchesShortcut, SHORTCUTS, type ShortcutId } from '#app/shortcuts.ts';
 import {
   mobile,
@@ -15,14 +23,6 @@ import {
   user,
 } from '#app/stores.ts';
 import { mustChatTemporarily } from '#app/temporaryChat.ts';
-import {
-  CHAT_INPUT_ID,
-  COPY_RESPONSE_CLASS,
-  DELETE_CHAT_BUTTON_ID,
-  MESSAGE_PAIR_BUTTON_ID,
-  NEW_CHAT_BUTTON_ID,
-  REGENERATE_RESPONSE_CLASS,
-} from '#chat/anchors.ts';
 
 const toggle = (store: Writable<boolean>) => store.update((on) => !on);
 const click = (id: string) => document.getElementById(id)?.click();

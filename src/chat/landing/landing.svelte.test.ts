@@ -3,9 +3,9 @@ import { render } from 'vitest-browser-svelte';
 import { getModels } from '#api/assistants.ts';
 import type { PromptSuggestion } from '#api/runtimeSettings.ts';
 import { config, models, selectedFolder, settings, user } from '#app/stores.ts';
-import { ChatSession } from '#chat/chatSession.svelte.ts';
 import { FakeService, model, world } from '#chat/fixtures/fakeService.ts';
-import Placeholder from '#chat/Placeholder.svelte';
+import Placeholder from '#chat/landing/Placeholder.svelte';
+import { ChatSession } from '#chat/session/chatSession.svelte.ts';
 import { preloadMessageInput } from '#composer/preloadMessageInput.ts';
 import { catalogueState } from '#models/catalogue.ts';
 

@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-svelte';
-import { toast } from '#components/common/toast.ts';
 import SensitiveInput from '#components/common/SensitiveInput.svelte';
 import Switch from '#components/common/Switch.svelte';
 import Tags from '#components/common/Tags.svelte';
 import Textarea from '#components/common/Textarea.svelte';
+import { toast } from '#components/common/toast.ts';
 
 vi.mock('#components/common/toast.ts', { spy: true });
 

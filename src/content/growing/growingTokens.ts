@@ -1,7 +1,7 @@
 import type { Links, Token, Tokens } from 'marked';
 import { findOpenDisplayMath, settleOpenTail } from '#content/growing/openTail.ts';
-import { lexBlocks } from '#content/syntax/lexBlocks.ts';
 import { markdownLexer } from '#content/lexer.ts';
+import { lexBlocks } from '#content/syntax/lexBlocks.ts';
 
 /**
  * Reads a text that grows at its end. Blocks that can no longer change are settled: they keep their

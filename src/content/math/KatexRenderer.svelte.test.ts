@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-svelte';
-import Markdown from '#content/Markdown.svelte';
 import { MAX_ACTIVE_MATH_RENDERS } from '#content/growing/renderSchedule.ts';
+import Markdown from '#content/Markdown.svelte';
 
 const formulas = Array.from({ length: 70 }, (_, at) => `$x_{${at}}$`);
 /** Drawing waits for idle moments, which a busy machine has few of. */

@@ -1,3 +1,4 @@
+import { createViewportWatch } from '#content/growing/nearViewport.ts';
 import {
   cachedMathHtml,
   isMathRendererLoaded,
@@ -5,7 +6,6 @@ import {
   mathKey,
   renderMathHtml,
 } from '#content/math/mathRenderer.ts';
-import { createViewportWatch } from '#content/growing/nearViewport.ts';
 
 /**
  * Formulas are drawn in idle moments, a few at a time, those in view first. Places that show the same

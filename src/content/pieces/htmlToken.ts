@@ -1,7 +1,7 @@
 import type { DOMPurify } from 'dompurify';
 import { API_ORIGIN, PLATFORM_API_BASE } from '#api/origin.ts';
+import { sanitizeMarkdownIframeUrl, sanitizeMarkdownMediaUrl } from '#base/webUrl.ts';
 import { extractMarkdownHtmlText } from '#content/hiddenHtml.ts';
-import { sanitizeMarkdownIframeUrl, sanitizeMarkdownMediaUrl } from '#content/webUrl.ts';
 
 /** What a fragment of HTML in a text becomes. Everything but these forms shows as its text alone. */
 export type HtmlPart =

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import {
+  cleanOutgoingContent,
+  normalizeFollowUps,
+  splitSpeechText,
+  stripDetailsBlocks,
+} from '#chat/record/textPreparation.ts';
+
+const reasoning = '<details type="reasoning" done="true">\nhm\n</details>\n';
+const call = (attributes: string) => `<details type="tool_calls" ${attributes}>\nx\n</details>`;
+
+test.each([
+  ['reasoning goes', `${reasoning}Answer`, '\nAnswer'],
+  ['a result stays, dollars and all', call('name="f" result="$& costs $1"'), '"$& costs $1"'],
+  ['a call without result stays', call('name="f"'), call('name="f"')],
+  ['a folded text stays', '<details>\na\n</details>', '<details>\na\n</details>'],
+])('%s', (_, text, sent) => expect(cleanOutgoingContent(text)).toBe(sent));
+
+test('nothing folded is read aloud', () => {
+  expect(stripDetailsBlocks(`${reasoning}Answer`)).toBe('\nAnswer');
+});
+
+test.each([
+  ['a short sentence takes the next', 'Yes. It is so.', 'punctuation', ['Yes. It is so.']],
+  [
+    'marks are not spoken',
+    '## **Bold** [link](http://x) `code` 🎉',
+    'paragraphs',
+    ['Bold link code'],
+  ],
+  ['code is not spoken', '```js\na. b\n```', 'punctuation', []],
+  [
+    'Chinese parts at line ends',
+    '第一句。第二句。\n第三句。',
+    'paragraphs',
+    ['第一句。第二句。', '第三句。'],
+  ],
+  ['the whole text', 'a\n\nb', 'none', ['a\nb']],
+])('%s', (_, text, mode, pieces) => expect(splitSpeechText(text, mode)).toEqual(pieces));
+
+test('follow-ups are five clean texts at most', () => {
+  expect(normalizeFollowUps(['a &amp;amp; b', 1, ' ', 'c', 'd', 'e', 'f', 'g'])).toEqual([
+    'a & b',
+    'c',
+    'd',
+    'e',
+    'f',
+  ]);
+  expect(normalizeFollowUps([...Array(50).fill(''), 'late'])).toEqual([]);
+  expect(normalizeFollowUps('a')).toEqual([]);
+});

@@ -1,0 +1,119 @@
+import { get } from 'svelte/store';
+import type { CatalogModel } from '#api/assistants.ts';
+import { readSessionToken } from '#api/sessionToken.ts';
+import { synthesizeSpeech } from '#api/speech.ts';
+import { AUDIO_ELEMENT_ID } from '#app/anchors.ts';
+import { debugLog } from '#app/consoleGate.ts';
+import { nativeSpeakText, stopNativeTextToSpeech } from '#app/native/bridge.ts';
+import { acquireNativeKeepAwake, releaseNativeKeepAwake } from '#app/native/keepAwake.ts';
+import { config, settings } from '#app/stores.ts';
+import { asRecord } from '#base/records.ts';
+import { splitSpeechText, stripDetailsBlocks } from '#chat/record/textPreparation.ts';
+import { loadSpeechVoices, pickSpeechVoice, rateText } from '#chat/response/speechVoices.ts';
+import type { ChatMessage } from '#chat/types.ts';
+import { toast } from '#components/common/toast.ts';
+import { i18n } from '#locales/i18n.ts';
+
+interface Speech {
+  pieces: string[];
+  voice: string;
+  /** 1 is the usual speed. */
+  rate: number;
+  signal: AbortSignal;
+}
+
+/** One answer at a time: whoever begins another ends the first. */
+let reading = $state.raw<{ answerId: string; stop: AbortController } | null>(null);
+
+export const isSpeakingResponse = (answerId: string) => reading?.answerId === answerId;
+
+export function stopSpeakingResponse() {
+  reading?.stop.abort();
+  reading = null;
+}
+
+/** Reads an answer aloud to its end: with the service's voice, else with the device's own. */
+export async function speakResponse(answer: ChatMessage, model?: CatalogModel) {
+  stopSpeakingResponse();
+  const { voice: service, split_on: mode } = get(config)?.audio?.tts ?? {};
+  const pieces = splitSpeechText(stripDetailsBlocks(answer.content), mode || 'punctuation');
+  if (!pieces.some(Boolean)) return toast.info(get(i18n).t('No content to speak'));
+
+  const own = { answerId: answer.id, stop: new AbortController() };
+  reading = own;
+  const chosen = asRecord(asRecord(get(settings).audio).tts);
+  const speech = {
+    pieces,
+    voice: pickSpeechVoice({ model: model?.info?.meta?.tts?.voice, service, own: chosen }),
+    rate: Number(chosen.playbackRate) || 1,
+    signal: own.stop.signal,
+  };
+  void acquireNativeKeepAwake(own).catch(() => false);
+  try {
+    await speakByService(speech).catch(async (error) => {
+      if (speech.signal.aborted) return;
+      debugLog('Speech of the service unavailable, this device speaks:', error);
+      await speakByDevice(speech);
+    });
+  } catch {
+    if (!speech.signal.aborted) toast.error(get(i18n).t('This answer could not be read aloud.'));
+  } finally {
+    void releaseNativeKeepAwake(own).catch(() => false);
+    if (reading === own) reading = null;
+  }
+}
+
+/** While one piece is heard, the next is made. */
+async function speakByService({ pieces, voice, rate, signal }: Speech) {
+  const make = (piece: string) =>
+    synthesizeSpeech(readSessionToken(), piece, voice, rateText(rate));
+  let next = make(pieces[0]);
+  for (let index = 1; !signal.aborted; index++) {
+    const audio = await next;
+    if (index < pieces.length) {
+      next = make(pieces[index]);
+      next.catch(() => {});
+    }
+    await play(audio, signal);
+    if (index >= pieces.length) return;
+  }
+}
+
+async function play(audio: Blob, signal: AbortSignal) {
+  const player = document.getElementById(AUDIO_ELEMENT_ID) as HTMLAudioElement | null;
+  if (!player || signal.aborted) return;
+  const address = URL.createObjectURL(audio);
+  player.src = address;
+  try {
+    await new Promise((resolve, reject) => {
+      player.onended = resolve;
+      player.onerror = reject;
+      signal.onabort = resolve;
+      player.play().catch(reject);
+    });
+  } finally {
+    player.pause();
+    URL.revokeObjectURL(address);
+  }
+}
+
+async function speakByDevice({ pieces, voice, rate, signal }: Speech) {
+  const lang = get(i18n).language;
+  signal.onabort = () => void stopNativeTextToSpeech().catch(() => false);
+  const spoken = nativeSpeakText(pieces.join('\n'), { lang, rate });
+  if ((await spoken.catch(() => false)) || signal.aborted) return;
+
+  const voices = await loadSpeechVoices({ signal });
+  for (const piece of pieces) {
+    if (signal.aborted) return;
+    const utterance = new SpeechSynthesisUtterance(piece);
+    utterance.rate = rate;
+    utterance.voice = voices.find(({ voiceURI }) => voiceURI === voice) ?? null;
+    await new Promise<unknown>((resolve, reject) => {
+      utterance.onend = resolve;
+      utterance.onerror = reject;
+      signal.onabort = () => resolve(speechSynthesis.cancel());
+      speechSynthesis.speak(utterance);
+    });
+  }
+}

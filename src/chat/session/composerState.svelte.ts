@@ -1,0 +1,125 @@
+import { get } from 'svelte/store';
+import type { CatalogModel } from '#api/assistants.ts';
+import { models } from '#app/stores.ts';
+import { sessionStore } from '#base/browserStorage.ts';
+import type { Cancel } from '#chat/session/clock.ts';
+import {
+  loadComposerDraft,
+  removeComposerDraft,
+  saveComposerDraft,
+} from '#chat/session/composerDraft.ts';
+import type { LiveChat } from '#chat/session/liveChat.svelte.ts';
+import type { ComposerFile } from '#chat/types.ts';
+
+const DRAFT_AFTER = 500;
+
+/**
+ * The unsent message of one chat. The composer binds `prompt`, `files`, `selectedFilterIds` and
+ * `atSelectedModel`, and calls `keepDraft` after every change by the person: a reload or a return
+ * to the chat finds the message again.
+ */
+export class ComposerState {
+  prompt = $state('');
+  files = $state.raw<ComposerFile[]>([]);
+  selectedFilterIds = $state.raw<string[]>([]);
+  #pickedModel = $state.raw<CatalogModel | null>(null);
+
+  #session: LiveChat;
+  #cancelDraft: Cancel | undefined;
+
+  constructor(session: LiveChat) {
+    this.#session = session;
+  }
+
+  /** Picked with "@" for the next question alone. */
+  get atSelectedModel(): CatalogModel | null {
+    return this.#pickedModel;
+  }
+  set atSelectedModel(model: CatalogModel | null) {
+    if (model?.id === this.#pickedModel?.id) return;
+    this.#pickedModel = model;
+    this.applyDefaultFilters();
+  }
+
+  /** A single model may come with filters that are switched on from the start. */
+  applyDefaultFilters() {
+    const ids = this.#session.effectiveModels;
+    const model = ids.length === 1 ? get(models).find(({ id }) => id === ids[0]) : undefined;
+    const offered = (model?.filters ?? []) as { id: string }[];
+    const defaults = (model?.info?.meta?.defaultFilterIds ?? []) as string[];
+    this.selectedFilterIds = defaults.filter((id) => offered.some((filter) => filter.id === id));
+  }
+
+  /** Changes the entry with this `itemId`, also when its message has been sent meanwhile. */
+  updateFile(itemId: string, change: Partial<ComposerFile>) {
+    const update = (file: ComposerFile) => (file.itemId === itemId ? { ...file, ...change } : file);
+    if (this.files.some((file) => file.itemId === itemId)) {
+      this.files = this.files.map(update);
+      this.keepDraft();
+    } else this.#session.changeFiles(update);
+  }
+
+  /** Takes an entry out: refused by the person, or its upload failed. */
+  removeFile(itemId: string) {
+    this.files = this.files.filter((file) => file.itemId !== itemId);
+    this.keepDraft();
+  }
+
+  /** Remembers the unsent message for this tab, once the person pauses. */
+  keepDraft() {
+    this.#cancelDraft?.();
+    if (this.#session.temporary) return;
+    this.#cancelDraft = this.#session.clock.after(DRAFT_AFTER, () => this.#writeDraft());
+  }
+
+  /** Writes at once what still waits to be remembered. */
+  flushDraft() {
+    if (this.#cancelDraft) this.#writeDraft();
+  }
+
+  /** The chat has got its id: what has been typed since is kept under that. */
+  moveDraft(formerId: string) {
+    if (this.#session.temporary) return;
+    removeComposerDraft(sessionStore, formerId);
+    this.#writeDraft();
+  }
+
+  /** The chat has been deleted: what was being typed in it waits in the next new one. */
+  handOnDraft() {
+    removeComposerDraft(sessionStore, this.#session.id);
+    const isWanted = this.prompt || this.files.length;
+    if (isWanted && !loadComposerDraft(sessionStore)) this.#writeDraft('');
+  }
+
+  #writeDraft(chatId = this.#session.id) {
+    this.#cancelDraft?.();
+    this.#cancelDraft = undefined;
+    const { prompt, files, selectedFilterIds } = this;
+    const draft = { prompt, files, selectedFilterIds };
+    const isEmpty = !prompt && !files.length && !selectedFilterIds.length;
+    if (isEmpty) removeComposerDraft(sessionStore, chatId);
+    else saveComposerDraft(sessionStore, draft, chatId);
+  }
+
+  /** Takes up the message that was left unsent. False when there is none. */
+  restoreDraft(): boolean {
+    const draft = this.#session.temporary
+      ? null
+      : loadComposerDraft(sessionStore, this.#session.id);
+    if (!draft) return false;
+    this.prompt = draft.prompt;
+    this.files = draft.files;
+    this.selectedFilterIds = draft.selectedFilterIds;
+    return true;
+  }
+
+  /** The message is on its way: text, files and draft are gone, the filters stay. */
+  clear() {
+    this.#cancelDraft?.();
+    this.#cancelDraft = undefined;
+    removeComposerDraft(sessionStore, this.#session.id);
+    this.prompt = '';
+    this.files = [];
+    void this.#session.view.setText?.('', { focus: false, processVariables: false });
+  }
+}

@@ -1,0 +1,136 @@
+import { get } from 'svelte/store';
+import { goto } from '$app/navigation';
+import {
+  archiveChatById,
+  cloneChatById,
+  deleteChatById,
+  updateChatById,
+  updateChatFolderIdById,
+} from '#api/conversations.ts';
+import { toErrorMessage } from '#api/errorText.ts';
+import { readSessionToken } from '#api/sessionToken.ts';
+import { scheduleDeferredCommit } from '#app/deferredCommits.ts';
+import { chatId as openChatId, chatTitle } from '#app/stores.ts';
+import { liveChats } from '#chat/session/liveChat.svelte.ts';
+import { toast } from '#components/common/toast.ts';
+import {
+  deletionKey,
+  forgetChat,
+  hideChat,
+  initChatList,
+  keepChat,
+  refreshChats,
+  refreshPinnedChats,
+  refreshTags,
+  restoreChat,
+} from '#conversations/chatLists.ts';
+import { i18n } from '#locales/i18n.ts';
+
+/**
+ * What can be done with a chat from its menu, its row and the toolbars. Each action tells how it went
+ * and brings the lists up to date; its answer says whether it worked.
+ */
+
+const UNDO_SHOWN = 6000;
+
+const t = (key: string, values?: Record<string, unknown>) => get(i18n).t(key, values);
+
+async function attempt(action: () => Promise<unknown>, fallback: string): Promise<boolean> {
+  try {
+    await action();
+    return true;
+  } catch (failure) {
+    toast.error(t(toErrorMessage(failure, t(fallback))));
+    return false;
+  }
+}
+
+/** A title made of blanks changes nothing. */
+export async function renameChat(chatId: string, title: string): Promise<boolean> {
+  const text = title.trim();
+  if (!text) return false;
+  return attempt(async () => {
+    await updateChatById(readSessionToken(), chatId, { title: text });
+    if (get(openChatId) === chatId) chatTitle.set(text);
+    void refreshChats();
+    void refreshPinnedChats();
+  }, 'Failed to update chat');
+}
+
+export function cloneChat(chatId: string, title?: string): Promise<boolean> {
+  return attempt(async () => {
+    const copy = await cloneChatById(readSessionToken(), chatId, title);
+    void initChatList();
+    await goto(`/dialogue/${copy.id}`);
+  }, 'Failed to clone chat');
+}
+
+export async function moveChat(chatId: string, folderId: string): Promise<boolean> {
+  const moved = await attempt(async () => {
+    if (!chatId || !folderId) throw t('Failed to move chat');
+    await updateChatFolderIdById(readSessionToken(), chatId, folderId);
+    void initChatList();
+  }, 'Failed to move chat');
+  if (moved) toast.success(t('Chat moved successfully'));
+  return moved;
+}
+
+/** Leaves the page of a chat that is no longer there. */
+async function leaveChat(chatId: string) {
+  if (get(openChatId) !== chatId) return;
+  openChatId.set('');
+  await goto('/');
+}
+
+export function archiveChatWithUndo(chatId: string): Promise<boolean> {
+  const wasOpen = get(openChatId) === chatId;
+  // The service's one call archives a chat and brings it back.
+  const toggle = async () => {
+    await archiveChatById(readSessionToken(), chatId);
+    void initChatList();
+  };
+  const undo = () =>
+    attempt(async () => {
+      await toggle();
+      if (wasOpen) await goto(`/dialogue/${chatId}`);
+    }, 'Failed to archive chat');
+
+  return attempt(async () => {
+    await toggle();
+    await leaveChat(chatId);
+    toast.success(t('The chat has been archived'), {
+      duration: UNDO_SHOWN,
+      action: { label: t('Undo'), onClick: undo },
+    });
+  }, 'Failed to archive chat');
+}
+
+interface DeleteOptions {
+  onRestore?: () => void;
+  onCommit?: () => void;
+}
+
+/** Takes the chat out of the lists at once, and off the service when it can no longer be undone. */
+export function deleteChatWithUndo(chatId: string, { onRestore, onCommit }: DeleteOptions = {}) {
+  const restore = () => {
+    restoreChat(chatId);
+    onRestore?.();
+  };
+  hideChat(chatId);
+  scheduleDeferredCommit(deletionKey(chatId), async () => {
+    const deleted = await attempt(
+      () => deleteChatById(readSessionToken(), chatId),
+      'Failed to delete chat',
+    );
+    if (!deleted) return restore();
+    liveChats.get(chatId)?.discard();
+    forgetChat(chatId);
+    void refreshTags();
+    onCommit?.();
+    await leaveChat(chatId);
+  });
+  toast.success(t('Chat deleted'), {
+    duration: UNDO_SHOWN,
+    action: { label: t('Undo'), onClick: () => keepChat(chatId) && onRestore?.() },
+  });
+}

@@ -1,0 +1,21 @@
+import { get } from 'svelte/store';
+import { chats, pinnedChats, user } from '#app/stores.ts';
+import { initChatList } from '#conversations/chatLists.ts';
+
+const FRESH_FOR = 45_000;
+
+let last: { userId: string | undefined; at: number } | undefined;
+let running: Promise<void> | undefined;
+
+/** Brings the sidebar's lists up to date when it opens, unless that has just been done. */
+export function refreshSidebarLists({ force = false } = {}): Promise<void> {
+  const userId = get(user)?.id;
+  const isFresh = last?.userId === userId && Date.now() - (last?.at ?? 0) < FRESH_FOR;
+  const hasRows = Boolean(get(chats)?.length || get(pinnedChats).length);
+  if (!force && isFresh && hasRows) return Promise.resolve();
+  running ??= initChatList().then(() => {
+    last = { userId, at: Date.now() };
+    running = undefined;
+  });
+  return running;
+}
