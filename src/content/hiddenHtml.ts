@@ -1,17 +1,27 @@
 import { decodeMarkdownEntities } from '#content/htmlText.ts';
 
-/** Elements whose content nobody is meant to read: scripts, styles, players, a model's thoughts. */
-const HIDDEN = [
-  'script|style|template|noscript|iframe|object|svg|canvas|head|think|thinking',
-  'audio|video',
-].join('|');
+/** A model's thoughts: while one is open, all that follows belongs to it. */
+const THOUGHTS = 'think|thinking';
+/** Elements whose content nobody is meant to read. */
+const UNREAD = 'script|style|template|noscript|iframe|object|svg|canvas|head';
+const PLAYERS = 'audio|video';
 const BARE = 'embed|source|meta|link|base|param';
 
-function hide(text: string, elements: string, tags: string, replacement: string): string {
+interface HiddenParts {
+  /** Goes with its content. */
+  whole: string;
+  /** Takes the rest of the text along where it never closes. */
+  open: string;
+  /** Of these, lone tags go too. */
+  tags: string;
+  replacement: string;
+}
+
+function hide(text: string, { whole, open, tags, replacement }: HiddenParts): string {
   const steps = [
     /<!--[\s\S]*?-->/g,
-    new RegExp(`<(${elements})\\b[^>]*>[\\s\\S]*?</\\1\\s*>`, 'gi'),
-    new RegExp(`<(?:${elements})\\b(?![^>]*/>)[^>]*>[\\s\\S]*$`, 'i'),
+    new RegExp(`<(${whole})\\b[^>]*>[\\s\\S]*?</\\1\\s*>`, 'gi'),
+    new RegExp(`<(?:${open})\\b(?![^>]*/>)[^>]*>[\\s\\S]*$`, 'i'),
     new RegExp(`</?(?:${tags})\\b[^>]*>`, 'gi'),
   ];
   // What is left may form a new element around the gap.
@@ -23,15 +33,21 @@ function hide(text: string, elements: string, tags: string, replacement: string)
   return text;
 }
 
-/** For text that becomes one plain line: details blocks are hidden as well, players keep their text. */
+/** For text that becomes one plain line. "什么是 <script> 标签？" speaks of a tag and keeps it. */
 export function blankHiddenHtml(text: string): string {
-  const elements = `${HIDDEN.replace('|audio|video', '')}|details`;
-  return hide(text, elements, `${elements}|${BARE}`, ' ');
+  const open = `${THOUGHTS}|details`;
+  return hide(text, { whole: `${UNREAD}|${open}`, open, tags: open, replacement: ' ' });
 }
 
 /** The text without hidden elements; encoded tags are found as well. */
 export function stripMarkdownHiddenHtml(text: string | null | undefined): string {
-  return hide(decodeMarkdownEntities(text), HIDDEN, `${HIDDEN}|${BARE}`, '');
+  const whole = `${UNREAD}|${THOUGHTS}|${PLAYERS}`;
+  return hide(decodeMarkdownEntities(text), {
+    whole,
+    open: whole,
+    tags: `${whole}|${BARE}`,
+    replacement: '',
+  });
 }
 
 const BLOCK_TAGS = new RegExp(

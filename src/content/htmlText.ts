@@ -1,4 +1,4 @@
-import { decodeHTML } from 'entities/decode';
+import { decodeHTMLStrict } from 'entities/decode';
 
 const ESCAPES: Record<string, string> = {
   '&': '&amp;',
@@ -16,9 +16,9 @@ export function escapeHtmlAttribute(value: unknown): string {
   return escapeHtml(value).replaceAll('`', '&#96;');
 }
 
-/** One pass over the character references of a text, named and numeric. */
+/** One pass over the character references of a text; without its semicolon `&region=cn` is none. */
 export function decodeEntitiesOnce(text: string): string {
-  return text.includes('&') ? decodeHTML(text) : text;
+  return text.includes('&') ? decodeHTMLStrict(text) : text;
 }
 
 /** Models escape what is escaped already, so decoding goes on until nothing changes (six passes). */

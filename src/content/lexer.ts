@@ -2,7 +2,8 @@ import { Marked, type MarkedExtension, type Token, type Tokens } from 'marked';
 import { sanitizeMarkdownImageUrl, sanitizeMarkdownLinkUrl } from '#base/webUrl.ts';
 import { escapeHtml, escapeHtmlAttribute } from '#content/htmlText.ts';
 import { renderMathHtml } from '#content/math/mathRenderer.ts';
-import { emphasis, maskStars } from '#content/syntax/emphasis.ts';
+import { emphasis } from '#content/syntax/emphasis.ts';
+import { maskEmphasis } from '#content/syntax/emphasisMask.ts';
 import { lexBlocks } from '#content/syntax/lexBlocks.ts';
 import { markdownExtensions, type MarkdownMathToken } from '#content/syntax/markdownExtensions.ts';
 import { normalizeMathTokenText } from '#content/syntax/mathSpans.ts';
@@ -21,7 +22,7 @@ export const tarnisMarkdownOptions: MarkedExtension = {
   breaks: true,
   gfm: true,
   silent: true,
-  hooks: { emStrongMask: maskStars },
+  hooks: { emStrongMask: maskEmphasis },
   tokenizer: { ...emphasis, ...nesting },
   renderer: {
     code({ text, lang }) {

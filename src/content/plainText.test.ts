@@ -2,13 +2,43 @@ import { expect, test } from 'vitest';
 import { normalizeMarkdownMathText } from '#content/math/mathText.ts';
 import { markdownToPlainText } from '#content/plainText.ts';
 
+/** What pupils ask and models answer, and how it reads without its marks. */
+const schoolTexts: [written: string, read: string][] = [
+  ['2*3*4 等于多少，$5 和 $10 差多少', '2*3*4 等于多少，$5 和 $10 差多少'],
+  ['a * b, x**2 + y**2, f(x)*g(x)*h(x)', 'a * b, x**2 + y**2, f(x)*g(x)*h(x)'],
+  ['已知 $x^2+1=0$，求$x$的值', '已知 x^2+1=0，求x的值'],
+  [String.raw`在 $\triangle ABC$ 中，$\angle A=90^\circ$`, '在 △ABC 中，∠A=90°'],
+  [String.raw`\frac{1}{2}+x.`, '(1)/(2)+x.'],
+  ['US$5 a$b$，\\$5 与 \\*', 'US$5 a$b$，$5 与 *'],
+  ['**注意：**这是**《红楼梦》**的*重点*', '注意：这是《红楼梦》的重点'],
+  ['***粗斜*** _so_ __强__ ~~旧~~ 5~10', '粗斜 so 强 旧 5~10'],
+  ['snake_case_name 和 __init__ 方法，中_文_字', 'snake_case_name 和 __init__ 方法，中_文_字'],
+  ['`a*b`、`<html>` 和 ``c`d``', 'a*b、<html> 和 c`d'],
+  ['H<sub>2</sub>O 与 3×10<sup>8</sup>，5<sup>th</sup>', 'H2O 与 3×10^8，5th'],
+  ['x<y and y>z，`<b>` 与 vector<int>', 'x<y and y>z，<b> 与 vector<int>'],
+  ['注<b>意</b>这里', '注意这里'],
+  ['见 https://a.b/c_d_e?x=*1*&region=cn', '见 https://a.b/c_d_e?x=*1*&region=cn'],
+  ['[圆](https://a.b/圆_(几何) "标题")与![图](a.png)', '圆与图'],
+  ['1. 打开\n2. 关闭', '1. 打开 2. 关闭'],
+  ['## 标题\n\n- 一\n- [x] 二\n\n---\n\n> 三\n> 四', '标题 一 二 三 四'],
+  ['| a | P(A) |\n|---|---|\n| $|x|$ | `b` |', 'a P(A) |x| b'],
+  ['P(A|B) 是什么', 'P(A|B) 是什么'],
+  ['&amp; &lt;b&gt; AT&T :heart_eyes: 😀', '& <b> AT&T :heart_eyes: 😀'],
+  ['<@U:1|李明> 你好，水[1]', '@李明 你好，水[1]'],
+];
+
+test.each(schoolTexts)('%s', (written, read) => expect(markdownToPlainText(written)).toBe(read));
+
 test.each([
-  ['## **Bold** and [link](http://a.b)\n\n- `code`', 'Bold and link code'],
-  ['<details>x</details>a<script>b</script>```c```d', 'a d'],
-  ['So $\\frac{1}{2} \\times x$ &amp;amp; snake_case', 'So (1)/(2) × x & snake_case'],
-  ['| a | b |\n|---|---|\n| 1 | 2 |', 'a b 1 2'],
-  ['<details type="reasoning">still thinking', ''],
-])('%s', (text, plain) => expect(markdownToPlainText(text)).toBe(plain));
+  ['thoughts, code and scripts', '<think>x</think>a<script>b</script>```c```d', 'a d'],
+  ['folded text', '<details>x</details>a', 'a'],
+  ['what is still thought', '<details type="reasoning">`still` thinking', ''],
+  [
+    'no tag that is spoken of',
+    '请解释 <div> 和 <script> 标签，`<details>` 呢',
+    '请解释 <div> 和 <script> 标签，<details> 呢',
+  ],
+])('a line leaves out %s', (_, text, line) => expect(markdownToPlainText(text)).toBe(line));
 
 test.each([
   [6, '👨‍👩‍👧‍👦👨‍👩‍👧‍👦 abcdef', '👨‍👩‍👧‍👦👨‍👩‍👧‍👦 ab…'],

@@ -1,45 +1,107 @@
-import { NEAREST_CODE } from '#content/codeFences.ts';
-import { NEAREST_DETAILS } from '#content/detailsBlocks.ts';
 import { blankHiddenHtml } from '#content/hiddenHtml.ts';
+import { dropTags } from '#content/htmlTags.ts';
 import { decodeMarkdownEntities } from '#content/htmlText.ts';
 import { normalizeMarkdownMathText } from '#content/math/mathText.ts';
+import { maskEmphasis } from '#content/syntax/emphasisMask.ts';
+import { matchProseMathLine, scanMath } from '#content/syntax/mathSpans.ts';
 
 interface PlainTextOptions {
   maxLength?: number;
   suffix?: string;
 }
 
-const INLINE_TAGS = new RegExp(
-  '</?(?:strong|em|b|i|u|p|br|span|div|a|img|code|pre|ul|ol|li|h[1-6]|table|thead|tbody|tr|td|th|' +
-    'blockquote|hr|section|article|header|footer|nav|main|figure|figcaption|summary)\\b[^>]*>',
-  'gi',
-);
 // eslint-disable-next-line no-control-regex
 const INVISIBLE = /[\u0000-\u0008\u000b\u000c\u000e-\u001f\u007f\u200b\u200e\u200f\u2060\ufeff]/g;
 
-const FORMULAS = [
-  /\$\$([\s\S]*?)\$\$/g,
-  /\\\[([\s\S]*?)\\\]/g,
-  /\\\(([\s\S]*?)\\\)/g,
-  /\$([^$\n]+)\$/g,
-];
+/** Whichever begins first holds the other. An open block of details takes the rest along. */
+const CODE_OR_DETAILS =
+  /(`{3,})[\s\S]*?\1|(`{1,2})(?!`)([^\n]*?[^`\n])\2(?!`)|<details\b[\s\S]*?(?:<\/details>|$)/gi;
 
-const MARKUP: [RegExp, string][] = [
-  [NEAREST_CODE, ' '],
-  [/`([^`]*)`/g, '$1'],
-  [/^\s{0,3}#{1,6}\s+/gm, ''],
+const TABLE =
+  /^.*\|.*\n[ \t]*\|?[ \t]*:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)*\|?[ \t]*$(?:\n.*\|.*)*/gm;
+const LINK =
+  /!?\[((?:[^[\]]|\[[^[\]]*\])*)\]\((?:[^()\s]|\([^()\s]*\))*(?:\s+(?:"[^"]*"|'[^']*'))?\s*\)/g;
+
+/** Marks of blocks and links. Numbers of a list stay: they are read. */
+const MARKUP: [RegExp, string | ((whole: string) => string)][] = [
+  [TABLE, (table) => table.replace(/^[ \t|:-]+$/m, '').replaceAll('|', ' ')],
   [/^\s{0,3}(?:>\s?)+/gm, ''],
-  [/^\s{0,3}(?:[-*+]|\d+\.)\s+/gm, ''],
-  [/^(?=.*--)[ \t|:-]+$/gm, ' '],
-  [/\|/g, ' '],
-  [/!\[([^\]]*)\]\([^)]*\)/g, '$1'],
-  [/\[([^\]]*)\]\([^)]*\)/g, '$1'],
-  [/(\*\*|__)(?=\S)([\s\S]*?\S)\1/g, '$2'],
-  [/\*(?=\S)([^*]*?\S)\*/g, '$1'],
-  [/(?<![\p{L}\p{N}])_(?=\S)([^_]*?\S)_(?![\p{L}\p{N}])/gu, '$1'],
+  [/^\s{0,3}#{1,6}\s+/gm, ''],
+  [/^\s{0,3}[-*+]\s+(?:\[[ x]\]\s+)?/gim, ''],
+  [/^[ \t]*([-*_])(?:[ \t]*\1){2,}[ \t]*$/gm, ''],
+  [LINK, '$1'],
+  [/<(https?:\/\/[^\s<>]+)>/g, '$1'],
+  [/<([@#])(?:[\w.:/-]+\|(?=[^>]))?([^>|\n]+)\|?>/g, '$1$2'],
 ];
 
-/** Markdown or HTML as one line of plain text, for titles, notices and rows of lists. */
+const LETTER = String.raw`[\p{L}\p{N}\p{Co}]`;
+/** Signs that hold a few words: no mark touches a blank from inside. */
+const pairOf = (sign: string, opening: string, closing: string) =>
+  new RegExp(
+    `(${opening})(?=\\S)(?:[^\\n]|\\n(?!\\s*\\n)){0,1000}?(?<=[^\\s${sign}])(?:${closing})`,
+    'gu',
+  );
+const stars = (mark: string) =>
+  pairOf(
+    '*',
+    `${mark}(?=${LETTER})|(?<!${LETTER})${mark}`,
+    `(?<=${LETTER})${mark}|${mark}(?!${LETTER})`,
+  );
+const lines = (mark: string) => pairOf('_', `(?<!${LETTER})${mark}`, `${mark}(?!${LETTER})`);
+const PAIRS: [length: number, RegExp][] = [
+  [2, stars(String.raw`\*\*`)],
+  [2, lines('__')],
+  [1, stars(String.raw`\*`)],
+  [1, lines('_')],
+  [2, /(~~)(?=\S)[^~\n]{0,1000}?\S~~/g],
+];
+const GONE = '\0';
+
+function dropEmphasis(text: string): string {
+  let masked = maskEmphasis(text);
+  for (const [length, pair] of PAIRS)
+    masked = masked.replace(
+      pair,
+      (whole) => GONE.repeat(length) + whole.slice(length, -length) + GONE.repeat(length),
+    );
+  return text.replace(/[*_~]/g, (sign, at: number) => (masked[at] === GONE ? '' : sign));
+}
+
+/** Code, formulas and addresses keep their signs: one of the private plane stands for each meanwhile. */
+class Kept {
+  readonly #texts: string[] = [];
+
+  put = (text: string) => {
+    this.#texts.push(text);
+    return String.fromCodePoint(0xf0000 + ((this.#texts.length - 1) % 0xfffe));
+  };
+
+  restore = (text: string) =>
+    text.replace(
+      /[\u{f0000}-\u{fffff}]/gu,
+      (sign) => this.#texts[sign.codePointAt(0)! - 0xf0000] ?? sign,
+    );
+}
+
+function keepFormulas(text: string, kept: Kept): string {
+  if (!/[$\\]/.test(text)) return text;
+  const put = (tex: string) => kept.put(normalizeMarkdownMathText(tex));
+  let result = '';
+  let from = 0;
+  for (const [start, end] of scanMath(text)) {
+    result += text.slice(from, start) + put(text.slice(start, end));
+    from = end;
+  }
+  return (result + text.slice(from)).replace(/(?<=^[^\S\n]*)(?=.*\\[a-z])\S.*/gim, (line) => {
+    const formula = matchProseMathLine(line);
+    return formula ? put(formula.text) + line.slice(formula.raw.length) : line;
+  });
+}
+
+/**
+ * Markdown or HTML as one line of plain text, for titles, notices and rows of lists. It reads like the
+ * tokens, without the lexer: pages that show no Markdown don't load it.
+ */
 export function markdownToPlainText(
   text: string | null | undefined,
   { maxLength, suffix = '…' }: PlainTextOptions = {},
@@ -47,15 +109,20 @@ export function markdownToPlainText(
   const isLimited = maxLength !== undefined && Number.isFinite(maxLength);
   if (isLimited && maxLength <= 0) return '';
 
-  let plain = (text ?? '').replace(NEAREST_DETAILS, ' ').replace(/<details\b[\s\S]*$/i, ' ');
+  const kept = new Kept();
+  let plain = (text ?? '').replace(CODE_OR_DETAILS, (_, _fence, _tick, code?: string) =>
+    code ? kept.put(code) : ' ',
+  );
   // A row of a list shows a few words, so a very long answer needs no work to its end.
   if (isLimited) plain = cutWhole(plain, Math.max(8192, 16 * maxLength));
 
-  plain = blankHiddenHtml(decodeMarkdownEntities(plain));
-  for (const formula of FORMULAS)
-    plain = plain.replace(formula, (_, tex: string) => ` ${normalizeMarkdownMathText(tex)} `);
-  for (const [markup, replacement] of MARKUP) plain = plain.replace(markup, replacement);
-  plain = decodeMarkdownEntities(blankHiddenHtml(plain.replace(INLINE_TAGS, ' ')))
+  plain = keepFormulas(blankHiddenHtml(decodeMarkdownEntities(plain)), kept).replace(
+    /\\([!-/:-@[-`{-~])/g,
+    (_, sign: string) => kept.put(sign),
+  );
+  for (const [markup, replacement] of MARKUP) plain = plain.replace(markup, replacement as string);
+  plain = plain.replace(/https?:\/\/[^\s<>]*[*_~][^\s<>]*/g, kept.put);
+  plain = decodeMarkdownEntities(kept.restore(dropTags(dropEmphasis(plain))))
     .replace(INVISIBLE, '')
     .replace(/\s+/g, ' ')
     .trim();

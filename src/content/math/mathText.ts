@@ -1,50 +1,21 @@
 import { decodeMarkdownEntities } from '#content/htmlText.ts';
 
-const SYMBOLS: Record<string, string> = {
-  alpha: 'α',
-  beta: 'β',
-  gamma: 'γ',
-  delta: 'δ',
-  Delta: 'Δ',
-  epsilon: 'ε',
-  theta: 'θ',
-  lambda: 'λ',
-  mu: 'μ',
-  pi: 'π',
-  Sigma: 'Σ',
-  sigma: 'σ',
-  phi: 'φ',
-  Phi: 'Φ',
-  psi: 'ψ',
-  omega: 'ω',
-  Omega: 'Ω',
-  infty: '∞',
-  cdot: '·',
-  times: '×',
-  div: '÷',
-  pm: '±',
-  mp: '∓',
-  le: '≤',
-  leq: '≤',
-  ge: '≥',
-  geq: '≥',
-  neq: '≠',
-  approx: '≈',
-  equiv: '≡',
-  to: '→',
-  rightarrow: '→',
-  leftarrow: '←',
-  Rightarrow: '⇒',
-  therefore: '∴',
-  forall: '∀',
-  in: '∈',
-  notin: '∉',
-  partial: '∂',
-  nabla: '∇',
-  sum: '∑',
-  prod: '∏',
-  int: '∫',
-};
+const SYMBOLS = new Map(
+  (
+    'alpha α, beta β, gamma γ, delta δ, Delta Δ, epsilon ε, theta θ, lambda λ, mu μ, pi π, ' +
+    'Sigma Σ, sigma σ, phi φ, Phi Φ, psi ψ, omega ω, Omega Ω, infty ∞, cdot ·, times ×, div ÷, ' +
+    'pm ±, mp ∓, le ≤, leq ≤, ge ≥, geq ≥, neq ≠, approx ≈, equiv ≡, to →, rightarrow →, ' +
+    'leftarrow ←, Rightarrow ⇒, therefore ∴, forall ∀, in ∈, notin ∉, partial ∂, nabla ∇, sum ∑, ' +
+    'prod ∏, int ∫, eta η, zeta ζ, xi ξ, rho ρ, tau τ, nu ν, chi χ, varphi φ, varepsilon ε, ' +
+    'Gamma Γ, Theta Θ, Lambda Λ, Psi Ψ, ne ≠, leqslant ≤, geqslant ≥, sim ∼, cong ≅, ldots …, ' +
+    'cdots …, dots …, because ∵, exists ∃, cup ∪, cap ∩, subset ⊂, subseteq ⊆, supset ⊃, ' +
+    'emptyset ∅, varnothing ∅, triangle △, angle ∠, perp ⊥, parallel ∥, circ °, degree °, ' +
+    'Leftrightarrow ⇔, leftrightarrow ↔, uparrow ↑, downarrow ↓, oint ∮, celsius ℃, odot ⊙, ' +
+    'prime ′, cdotp ·'
+  )
+    .split(', ')
+    .map((entry) => entry.split(' ') as [string, string]),
+);
 
 const WRAPPERS = [
   [/^\$\$([\s\S]*)\$\$$/, 4],
@@ -92,10 +63,12 @@ export function normalizeMarkdownMathText(tex: string | null | undefined): strin
     .replace(/\\(?:left|right)(?![a-zA-Z])/g, '')
     .replace(/\\\\/g, ' ')
     .replace(/\\([{}%_#&])/g, '$1')
-    .replace(/\\([a-zA-Z]+)/g, (_, name: string) =>
-      Object.hasOwn(SYMBOLS, name) ? SYMBOLS[name] : name,
-    )
+    .replace(/\\!/g, '')
+    .replace(/\\[,;: ]/g, ' ')
+    .replace(/\^\s*(?:\{\s*)?(\\(?:circ|prime))(?![a-zA-Z])(?:\s*\})?/g, '$1')
+    .replace(/\\([a-zA-Z]+)/g, (_, name: string) => SYMBOLS.get(name) ?? name)
     .replace(/\s+/g, ' ')
+    .replace(/(?<=[△∠]) /g, '')
     .replace(/\( /g, '(')
     .replace(/ \)/g, ')')
     .trim();

@@ -229,6 +229,11 @@ export function normalizeMathTokenText(text: string): string {
   return kin && kin !== name ? `\\begin{${kin}}${body}\\end{${kin}}` : decoded;
 }
 
+/** No formula begins within a word or right after a backslash. */
+const mayBegin = (source: string, at: number) =>
+  at === 0 ||
+  (!isEscaped(source, at) && isBoundary([...source.slice(Math.max(0, at - 2), at)].at(-1)!));
+
 /** Where the lexer stops its plain text by itself. */
 const STOP = /[\\<[`*\n]/;
 const BLOCK_OPENING = new RegExp(`\\$\\$|\\\\\\[|\\\\begin\\{(?:${ENVIRONMENT_NAMES})\\}`, 'g');
@@ -241,8 +246,8 @@ export function findMarkdownMathStart(source: string, block: boolean): number | 
   for (let match = opening.exec(source); match; match = opening.exec(source)) {
     const at = match.index;
     if (end >= 0 && at >= end) return undefined;
-    const mayBegin = at === 0 || (!isEscaped(source, at) && isBoundary(source[at - 1]));
-    if (mayBegin && mathSpanAt(source.slice(at), block, source[at - 1] ?? '')) return at;
+    if (mayBegin(source, at) && mathSpanAt(source.slice(at), block, source[at - 1] ?? ''))
+      return at;
     opening.lastIndex = at + match[0].length;
   }
   return undefined;
@@ -299,7 +304,8 @@ export function* scanMath(text: string, until = text.length): Generator<[number,
       at = afterFences(text, at + 1);
       continue;
     }
-    const span = spanEnd(text, at);
+    const found = spanEnd(text, at);
+    const span = found?.math && !mayBegin(text, at) ? null : found;
     if (span?.math) yield [at, span.end];
     const isPair = match[0] === '\\' ? text[at + 1] !== '\n' : text.startsWith('$$', at);
     at = span?.end ?? at + (isPair ? 2 : 1);

@@ -1,0 +1,35 @@
+/** What counts as HTML in a text. `vector<int>` and "x<y and y>z" are words, and read as written. */
+
+const LINE =
+  'a abbr b bdi bdo big cite code data del dfn em font i img input ins kbd label mark q rp rt ruby s ' +
+  'samp small span strike strong sub sup time tt u var wbr';
+const BLOCK =
+  'address article aside blockquote body br button caption center col colgroup dd details dialog div dl ' +
+  'dt fieldset figcaption figure footer form h1 h2 h3 h4 h5 h6 header hr html legend li main menu nav ol ' +
+  'optgroup option p picture pre section select summary table tbody td textarea tfoot th thead title tr ul';
+
+const inLine = new Set(LINE.split(' '));
+const single = new Set('br col hr img input wbr'.split(' '));
+const TAG = new RegExp(`</?(${`${LINE} ${BLOCK}`.replaceAll(' ', '|')})(?=[\\s/>])[^<>]*>`, 'gi');
+
+/** "10<sup>8</sup>" is "10^8", as in formulas; the ending of "5<sup>th</sup>" needs no sign. */
+export const raised = (text: string) =>
+  /^(?:[-+−]?\d+[-+−]?|[a-z])$/i.test(text) ? `^${text}` : text;
+
+/**
+ * One line without the tags that mark something in it. A tag without its partner is what the text speaks
+ * of: "请解释 <div> 标签".
+ */
+export function dropTags(text: string): string {
+  if (!text.includes('<')) return text;
+  const closed = new Set(
+    Array.from(text.matchAll(/<\/(\w+)\s*>/g), ([, name]) => name.toLowerCase()),
+  );
+  return text
+    .replace(/<sup>([^<]*)<\/sup>/gi, (_, inside: string) => raised(inside))
+    .replace(TAG, (tag, written: string) => {
+      const name = written.toLowerCase();
+      if (!single.has(name) && !closed.has(name)) return tag;
+      return inLine.has(name) ? '' : ' ';
+    });
+}
