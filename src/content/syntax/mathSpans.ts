@@ -232,7 +232,7 @@ export function normalizeMathTokenText(text: string): string {
 /** No formula begins within a word or right after a backslash. */
 const mayBegin = (source: string, at: number) =>
   at === 0 ||
-  (!isEscaped(source, at) && isBoundary([...source.slice(Math.max(0, at - 2), at)].at(-1)!));
+  (!isEscaped(source, at) && isBoundary(Array.from(source.slice(Math.max(0, at - 2), at)).at(-1)!));
 
 /** Where the lexer stops its plain text by itself. */
 const STOP = /[\\<[`*\n]/;
