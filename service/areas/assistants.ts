@@ -2,14 +2,13 @@ import { type Context, Hono } from 'hono';
 import { catalogueFor } from '../answers/catalogue.ts';
 import { isHouseModel } from '../answers/houseModels.ts';
 import { findProvider } from '../answers/providers.ts';
-import { mayUse } from '../base/access.ts';
+import { mayUse, permitted } from '../base/access.ts';
 import {
   active,
   administrator,
   bodyOf,
   isRecord,
   type Json,
-  notFound,
   now,
   refuse,
   signedIn,
@@ -24,10 +23,8 @@ import { drawnPicture } from './pictures.ts';
 /** The models people chat with: the catalogue, and the definitions that they build themselves. */
 export function assistants(platform: Platform) {
   const { models } = platform;
-  const stored = (c: Context<Visit>, right = 'read') => {
-    const model = models.get(c.req.query('id') ?? '');
-    return model && mayUse(c.var.person, model, right) ? model : notFound(c);
-  };
+  const stored = (c: Context<Visit>, right = 'read', id = c.req.query('id') ?? '') =>
+    permitted(c, models, (person, model) => mayUse(person, model, right), id);
 
   /** Administrators describe the models of the house and of providers; nobody else takes their place. */
   const isTaken = async ({ role }: Person, id: string) =>
@@ -72,9 +69,7 @@ export function assistants(platform: Platform) {
     })
     .post('/model/update', async (c) => {
       const form = await bodyOf(c);
-      const model = models.get(textOf(form.id));
-      if (!model || !mayUse(c.var.person, model, 'write')) return notFound(c);
-      return c.json(models.put(modelFrom(c, form, model)));
+      return c.json(models.put(modelFrom(c, form, stored(c, 'write', textOf(form.id)))));
     })
     .post('/create', async (c) => {
       const form = await bodyOf(c);

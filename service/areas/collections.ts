@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
+import { mine } from '../base/access.ts';
 import {
   active,
   bodyOf,
   isRecord,
   type Json,
-  notFound,
   now,
   refuse,
   textOf,
@@ -18,10 +18,7 @@ import { removeChat } from './chats.ts';
 /** The folders that people keep their chats in. */
 export function collections(platform: Platform) {
   const { chats, folders } = platform;
-  const named = (c: Context<Visit>): Folder => {
-    const folder = folders.get(c.req.param('id') ?? '');
-    return folder?.owner === c.var.person.id ? folder : notFound(c);
-  };
+  const named = (c: Context<Visit>) => mine(c, folders);
   const change = (folder: Folder, fields: Partial<Folder>) =>
     folders.change(folder.id, { ...fields, updated_at: now() });
 
@@ -66,8 +63,7 @@ export function collections(platform: Platform) {
     .post('/:id/update/parent', async (c) => {
       const folder = named(c);
       const { parent_id } = await bodyOf(c);
-      const parent = folders.get(textOf(parent_id));
-      if (parent && parent.owner !== c.var.person.id) notFound(c);
+      const parent = folders.get(textOf(parent_id)) && mine(c, folders, textOf(parent_id));
       if (parent && familyOf(platform, folder).has(parent.id)) {
         refuse(c, 400, '文件夹不能放进它自己里面，请选择别处。', 'A folder cannot hold itself.');
       }

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
+import { mine } from '../base/access.ts';
 import {
   active,
   administrator,
@@ -28,11 +29,7 @@ export function conversations(platform: Platform) {
   const page = (c: Context, list: Chat[]) =>
     c.json(pageOf(list, c.req.query('page'), PAGE_SIZE).map(rowOf));
 
-  /** The chat that the address names; to everybody but its owner it does not exist. */
-  const named = (c: Context<Visit>): Chat => {
-    const chat = chats.get(c.req.param('id') ?? '');
-    return chat?.owner === c.var.person.id ? chat : notFound(c);
-  };
+  const named = (c: Context<Visit>) => mine(c, chats);
   const folderOf = (c: Context<Visit>, id: unknown) =>
     folders.get(textOf(id))?.owner === c.var.person.id ? textOf(id) : null;
 

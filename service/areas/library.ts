@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
-import { mayUse } from '../base/access.ts';
+import { mayUse, mine, permitted } from '../base/access.ts';
 import {
   active,
   bodyOf,
@@ -19,10 +19,7 @@ const PAGE = 30;
 
 /** Knowledge bases: uploaded files that belong together, and who may read them. */
 export function library({ knowledgeBases, people, resources }: Platform) {
-  const named = (c: Context<Visit>): KnowledgeBase => {
-    const base = knowledgeBases.get(c.req.param('id') ?? '');
-    return base && mayUse(c.var.person, base) ? base : notFound(c);
-  };
+  const named = (c: Context<Visit>) => permitted(c, knowledgeBases, mayUse);
   /** Files that were deleted since are left out. */
   const filesOf = ({ file_ids }: KnowledgeBase) =>
     file_ids.map((id) => resources.get(id)).filter((file) => file !== undefined);
@@ -75,8 +72,8 @@ export function library({ knowledgeBases, people, resources }: Platform) {
     .post('/:id/file/add', async (c) => {
       const { person } = c.var;
       const base = named(c);
-      const file = resources.get(textOf((await bodyOf(c)).file_id));
-      if (!mayUse(person, base, 'write') || file?.owner !== person.id) return notFound(c);
+      const file = mine(c, resources, textOf((await bodyOf(c)).file_id));
+      if (!mayUse(person, base, 'write')) return notFound(c);
       const file_ids = [...new Set([...base.file_ids, file.id])];
       const grown = knowledgeBases.change(base.id, { file_ids, updated_at: now() });
       return c.json({ ...described(grown, person), files: filesOf(grown) });

@@ -1,5 +1,6 @@
 import { type Context, Hono } from 'hono';
-import { active, bodyOf, notFound, now, textOf, type Visit } from '../base/http.ts';
+import { mine } from '../base/access.ts';
+import { active, bodyOf, now, textOf, type Visit } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Notice } from '../records.ts';
 
@@ -24,10 +25,6 @@ export function notifications(platform: Platform) {
 /** Notices about learning, such as new tasks. */
 export function learningNotices(platform: Platform) {
   const { notices } = platform;
-  const own = (c: Context<Visit>) => {
-    const notice = notices.get(c.req.param('id') ?? '');
-    return notice?.owner === c.var.person.id ? notice : notFound(c);
-  };
 
   return new Hono<Visit>()
     .use(active)
@@ -46,8 +43,8 @@ export function learningNotices(platform: Platform) {
       });
     })
     .post('/read-all', (c) => c.json(markRead(platform, noticesOf(c, platform, 'learning'))))
-    .post('/:id/read', (c) => c.json(markRead(platform, [own(c)])))
-    .delete('/:id', (c) => c.json(notices.delete(own(c).id)));
+    .post('/:id/read', (c) => c.json(markRead(platform, [mine(c, notices)])))
+    .delete('/:id', (c) => c.json(notices.delete(mine(c, notices).id)));
 }
 
 /** Reminders that keep people going, such as reviews that fall due. */

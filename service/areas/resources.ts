@@ -3,7 +3,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { type Context, Hono } from 'hono';
 import { streamSSE } from 'hono/streaming';
 import { getMimeType } from 'hono/utils/mime';
-import { mayReadFile } from '../base/access.ts';
+import { mayReadFile, permitted } from '../base/access.ts';
 import {
   active,
   administrator,
@@ -25,15 +25,10 @@ export const MAX_UPLOAD_MB = 100;
 /** Uploaded files: their records, their bytes, and the text that is read out of them. */
 export function resources(platform: Platform) {
   const { contents, resources, sharedChats, options } = platform;
-  const named = (c: Context<Visit>): Resource => {
-    const file = resources.get(c.req.param('id') ?? '');
-    const { person } = c.var;
-    return file && (file.owner === person.id || person.role === 'admin') ? file : notFound(c);
-  };
-  const readable = (c: Context<Visit>): Resource => {
-    const file = resources.get(c.req.param('id') ?? '');
-    return file && mayReadFile(platform, c.var.person, file) ? file : notFound(c);
-  };
+  const readable = (c: Context<Visit>) =>
+    permitted(c, resources, (person, file) => mayReadFile(platform, person, file));
+  const named = (c: Context<Visit>) =>
+    permitted(c, resources, (person, { owner }) => owner === person.id || person.role === 'admin');
 
   return new Hono<Visit>()
     .get('/:id/content', (c) => {

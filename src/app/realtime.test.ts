@@ -42,8 +42,9 @@ test('a page keeps one connection and one heartbeat, however often it is dropped
     await vi.waitFor(() => expect(get(socketConnected)).toBe(false));
     await vi.advanceTimersByTimeAsync(8000);
     await vi.waitFor(() => expect(get(realtimeOnline)).toBe(true), 5000);
+    // Cut before it has arrived, the announcement of this round would be lost.
+    await vi.waitFor(() => expect(heard).toHaveLength(round + 1));
   }
-  await vi.waitFor(() => expect(heard).toHaveLength(4));
   expect(tickets).toEqual(['ticket 0', 'ticket 1', 'ticket 2', 'ticket 3']);
   expect(server.sockets.sockets.size).toBe(1);
 
