@@ -20,7 +20,8 @@ const declaredType = (file: FileLike) => (file.type ?? '').toLowerCase();
 const typeByName = ({ name = '' }: FileLike) =>
   IMAGE_TYPES.get(/\.(\w+)$/.exec(name)?.[1].toLowerCase() ?? '') ?? '';
 
-export function isImageFile(file: FileLike): boolean {
+export function isImageFile(file?: FileLike | null): boolean {
+  if (!file) return false;
   return declaredType(file).startsWith('image/') || typeByName(file) !== '';
 }
 

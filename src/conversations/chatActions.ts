@@ -1,5 +1,6 @@
 import { get } from 'svelte/store';
 import { goto } from '$app/navigation';
+import { navigating } from '$app/state';
 import {
   archiveChatById,
   cloneChatById,
@@ -9,20 +10,17 @@ import {
 } from '#api/conversations.ts';
 import { toErrorMessage } from '#api/errorText.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
-import { scheduleDeferredCommit } from '#app/deferredCommits.ts';
 import { chatId as openChatId, chatTitle } from '#app/stores.ts';
 import { liveChats } from '#chat/session/liveChat.svelte.ts';
+import { deleteWithUndo } from '#components/common/deleteWithUndo.ts';
 import { toast } from '#components/common/toast.ts';
 import {
   deletionKey,
   forgetChat,
-  hideChat,
   initChatList,
-  keepChat,
   refreshChats,
   refreshPinnedChats,
   refreshTags,
-  restoreChat,
 } from '#conversations/chatLists.ts';
 import { i18n } from '#locales/i18n.ts';
 
@@ -31,8 +29,6 @@ import { i18n } from '#locales/i18n.ts';
  * and brings the lists up to date; its answer says whether it worked.
  */
 
-const UNDO_SHOWN = 6000;
-
 const t = (key: string, values?: Record<string, unknown>) => get(i18n).t(key, values);
 
 async function attempt(action: () => Promise<unknown>, fallback: string): Promise<boolean> {
@@ -40,7 +36,7 @@ async function attempt(action: () => Promise<unknown>, fallback: string): Promis
     await action();
     return true;
   } catch (failure) {
-    toast.error(t(toErrorMessage(failure, t(fallback))));
+    toast.error(toErrorMessage(failure, fallback));
     return false;
   }
 }
@@ -75,11 +71,10 @@ export async function moveChat(chatId: string, folderId: string): Promise<boolea
   return moved;
 }
 
-/** Leaves the page of a chat that is no longer there. */
+/** Leaves the page of a chat that is no longer there, unless the person is on the way elsewhere. */
 async function leaveChat(chatId: string) {
-  if (get(openChatId) !== chatId) return;
-  openChatId.set('');
-  await goto('/');
+  await navigating.complete?.catch(() => {});
+  if (get(openChatId) === chatId) await goto('/');
 }
 
 export function archiveChatWithUndo(chatId: string): Promise<boolean> {
@@ -99,7 +94,7 @@ export function archiveChatWithUndo(chatId: string): Promise<boolean> {
     await toggle();
     await leaveChat(chatId);
     toast.success(t('The chat has been archived'), {
-      duration: UNDO_SHOWN,
+      duration: 6000,
       action: { label: t('Undo'), onClick: undo },
     });
   }, 'Failed to archive chat');
@@ -110,27 +105,19 @@ interface DeleteOptions {
   onCommit?: () => void;
 }
 
-/** Takes the chat out of the lists at once, and off the service when it can no longer be undone. */
 export function deleteChatWithUndo(chatId: string, { onRestore, onCommit }: DeleteOptions = {}) {
-  const restore = () => {
-    restoreChat(chatId);
-    onRestore?.();
-  };
-  hideChat(chatId);
-  scheduleDeferredCommit(deletionKey(chatId), async () => {
-    const deleted = await attempt(
-      () => deleteChatById(readSessionToken(), chatId),
-      'Failed to delete chat',
-    );
-    if (!deleted) return restore();
-    liveChats.get(chatId)?.discard();
-    forgetChat(chatId);
-    void refreshTags();
-    onCommit?.();
-    await leaveChat(chatId);
-  });
-  toast.success(t('Chat deleted'), {
-    duration: UNDO_SHOWN,
-    action: { label: t('Undo'), onClick: () => keepChat(chatId) && onRestore?.() },
+  deleteWithUndo({
+    key: deletionKey(chatId),
+    message: t('Chat deleted'),
+    failure: t('Failed to delete chat'),
+    onRestore,
+    async commit() {
+      await deleteChatById(readSessionToken(), chatId);
+      liveChats.get(chatId)?.discard();
+      forgetChat(chatId);
+      void refreshTags();
+      onCommit?.();
+      void leaveChat(chatId);
+    },
   });
 }

@@ -1,16 +1,17 @@
 import { get } from 'svelte/store';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getChatList, type ChatListItem } from '#api/conversations.ts';
+import { flushDeferredCommits } from '#app/deferredCommits.ts';
 import { forgetSession } from '#app/endSession.ts';
 import { chats, currentChatPage, pinnedChats } from '#app/stores.ts';
+import { deleteWithUndo, undoDeletion } from '#components/common/deleteWithUndo.ts';
 import {
   allChatsLoaded,
   forgetChat,
-  hideChat,
+  deletionKey,
   initChatList,
   loadMoreChats,
   refreshChats,
-  restoreChat,
 } from '#conversations/chatLists.ts';
 
 vi.mock('#api/conversations.ts', () => ({
@@ -68,14 +69,15 @@ test('a page that fails is asked for again', async () => {
 });
 
 test('undoing one deletion revives no other, whatever is loaded meanwhile', async () => {
-  hideChat('a');
-  hideChat('b');
+  const commit = async () => forgetChat('b');
+  for (const id of ['a', 'b'])
+    deleteWithUndo({ key: deletionKey(id), message: 'Deleted', failure: 'Failed', commit });
   await initChatList();
   expect(shown()).toBe('');
-  restoreChat('a');
+  undoDeletion(deletionKey('a'));
   await refreshChats();
   expect(shown()).toBe('a');
-  forgetChat('b');
+  await flushDeferredCommits();
   expect(shown()).toBe('a');
   expect(get(pinnedChats)).toEqual([]);
 });

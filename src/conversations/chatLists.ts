@@ -6,10 +6,10 @@ import {
   type ChatListItem,
 } from '#api/conversations.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
-import { cancelDeferredCommit } from '#app/deferredCommits.ts';
 import { onSessionEnd } from '#app/endSession.ts';
 import { chats, currentChatPage, pinnedChats, scrollPaginationEnabled, tags } from '#app/stores.ts';
 import { latest } from '#base/latest.ts';
+import { deleted } from '#components/common/deleteWithUndo.ts';
 
 /**
  * The lists of chats in the sidebar, on phones and in pickers. This module alone writes the stores
@@ -18,31 +18,28 @@ import { latest } from '#base/latest.ts';
 
 const allLoaded = writable(false);
 let loadingMore = false;
-const deleting = writable<ReadonlySet<string>>(new Set());
 
 /** The service has no further page. */
 export const allChatsLoaded = readonly(allLoaded);
-/**
- * Chats whose deletion can still be undone. `chats` and `pinnedChats` leave them out already; any
- * other list of chats does so itself.
- */
-export const deletingChats = readonly(deleting);
+/** A chat's key in `deleted`. `chats` and `pinnedChats` leave deleted ones out; other lists do so themselves. */
+export const deletionKey = (chatId: string) => `chat:${chatId}`;
 
 // With the chats that are being deleted, in their places.
 let rows: ChatListItem[] | null = null;
 let pinnedRows: ChatListItem[] = [];
 
 function publish() {
-  const leaving = get(deleting);
-  const staying = (list: ChatListItem[]) => list.filter(({ id }) => !leaving.has(id));
+  const gone = get(deleted);
+  const staying = (list: ChatListItem[]) => list.filter(({ id }) => !gone.has(deletionKey(id)));
   if (rows) chats.set(staying(rows));
   pinnedChats.set(staying(pinnedRows));
 }
 
+deleted.subscribe(publish);
+
 onSessionEnd(() => {
   rows = null;
   pinnedRows = [];
-  deleting.set(new Set());
 });
 
 /** The service's list moves between two requests: whoever comes twice is shown once. */
@@ -134,29 +131,9 @@ export async function refreshTags() {
   if (list) tags.set(list);
 }
 
-/** Takes a chat out of every list until its deletion is undone (`restoreChat`) or done (`forgetChat`). */
-export function hideChat(chatId: string) {
-  deleting.update((ids) => new Set(ids).add(chatId));
-  publish();
-}
-
-export function restoreChat(chatId: string) {
-  deleting.update((ids) => new Set([...ids].filter((id) => id !== chatId)));
-  publish();
-}
-
-export const deletionKey = (chatId: string) => `chat:${chatId}`;
-
-/** Takes a deletion back. False when it is too late, or when there is none. */
-export function keepChat(chatId: string): boolean {
-  if (!cancelDeferredCommit(deletionKey(chatId))) return false;
-  restoreChat(chatId);
-  return true;
-}
-
 /** The chat is gone from the service. */
 export function forgetChat(chatId: string) {
   rows = rows?.filter(({ id }) => id !== chatId) ?? null;
   pinnedRows = pinnedRows.filter(({ id }) => id !== chatId);
-  restoreChat(chatId);
+  publish();
 }

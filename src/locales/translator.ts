@@ -29,13 +29,16 @@ export class Translator {
     this.#onChange();
   }
 
-  /** A numeric `count` prefers the key's plural form. Values are inserted as they are, never escaped. */
-  t = (key: string, values: TextValues = {}): string => {
+  /**
+   * A numeric `count` prefers the key's plural form. Values are inserted as they are, never escaped.
+   * Without any, the text stays as it stands: it may be somebody's own.
+   */
+  t = (key: string, values?: TextValues): string => {
     const plural =
-      typeof values.count === 'number' &&
+      typeof values?.count === 'number' &&
       this.#texts[`${key}_${this.#plurals.select(values.count)}`];
     const text = plural || this.#texts[key] || key;
-    if (!text.includes('{{')) return text;
+    if (!values || !text.includes('{{')) return text;
     return text.replace(/\{\{\s*(\w+)\s*\}\}/g, (_, name) => String(values[name] ?? ''));
   };
 }

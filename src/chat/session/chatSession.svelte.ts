@@ -18,7 +18,8 @@ import { rememberModels } from '#chat/session/modelChoice.ts';
 import { askModel, askModels, findModel, type AskOptions } from '#chat/session/sending.ts';
 import { refusalOf } from '#chat/session/submitRules.ts';
 import type { ChatMessage, ComposerFile } from '#chat/types.ts';
-import { keepChat } from '#conversations/chatLists.ts';
+import { undoDeletion } from '#components/common/deleteWithUndo.ts';
+import { deletionKey } from '#conversations/chatLists.ts';
 import { i18n } from '#locales/i18n.ts';
 
 export type { ChatView };
@@ -110,7 +111,7 @@ export class ChatSession extends LiveChat {
 
   #ask(questionId: string, options?: AskOptions) {
     // Whoever asks on in a chat that is being deleted wants to keep it.
-    keepChat(this.id);
+    undoDeletion(deletionKey(this.id));
     const asked = this.errand(() => askModels(this, questionId, options));
     // The pick has counted for this question.
     this.composer.atSelectedModel = null;

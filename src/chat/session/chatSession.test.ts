@@ -2,7 +2,7 @@ import { get } from 'svelte/store';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fakeStorage } from '#api/fakeService.ts';
 import type { SessionUser } from '#api/session.ts';
-import { flushDeferredCommits, scheduleDeferredCommit } from '#app/deferredCommits.ts';
+import { flushDeferredCommits } from '#app/deferredCommits.ts';
 import { config, models, settings, socket, temporaryChatEnabled, user } from '#app/stores.ts';
 import { FakeClock, settle } from '#chat/fixtures/fakeClock.ts';
 import {
@@ -14,8 +14,9 @@ import {
   world,
 } from '#chat/fixtures/fakeService.ts';
 import { ChatSession } from '#chat/session/chatSession.svelte.ts';
+import { deleted, deleteWithUndo } from '#components/common/deleteWithUndo.ts';
 import { toast } from '#components/common/toast.ts';
-import { deletingChats, deletionKey, hideChat } from '#conversations/chatLists.ts';
+import { deletionKey } from '#conversations/chatLists.ts';
 
 function fixture() {
   return import('#chat/fixtures/fakeService.ts');
@@ -27,6 +28,7 @@ vi.mock('#api/streams.ts', async () => ({
   createCloudTextStream: (await fixture()).createCloudTextStream,
 }));
 vi.mock('#components/common/toast.ts', () => ({
+  dismissToast: vi.fn(),
   toast: { success: vi.fn(), error: vi.fn(), warning: vi.fn(), info: vi.fn() },
 }));
 
@@ -374,12 +376,11 @@ test('a question in a chat that is being deleted takes the deletion back', async
   const chat = await asked();
   await write(chat, answersOf(chat)[0].id, 'chat:completion', { content: 'One', done: true });
   const commit = vi.fn();
-  scheduleDeferredCommit(deletionKey(chat.id), commit);
-  hideChat(chat.id);
+  deleteWithUndo({ key: deletionKey(chat.id), message: 'Deleted', failure: 'Failed', commit });
   chat.submitPrompt('One more thing');
   await flushDeferredCommits();
   expect(commit).not.toHaveBeenCalled();
-  expect(get(deletingChats).size).toBe(0);
+  expect(get(deleted).size).toBe(0);
 });
 
 test('a left stream ends, and its text is saved in its own chat', async () => {

@@ -14,6 +14,18 @@ test('messages wait for the page, and failures speak its language', async () => 
   await expect.element(screen.getByText(/your network/i)).toBeVisible();
 });
 
+test('many messages at once are a few lines, and none pushes out a button', async () => {
+  const screen = await render(ToastHost);
+  toast.success('Archived', { action: { label: 'Bring back', onClick() {} } });
+  for (let file = 1; file <= 100; file++) toast.error(`File ${file} is too large`);
+  for (let time = 1; time <= 10; time++) toast.info('Twice is once');
+
+  await expect.element(screen.getByText('Twice is once')).toBeVisible();
+  await expect.element(screen.getByRole('button', { name: 'Bring back' })).toBeVisible();
+  await expect.element(screen.getByText('File 100 is too large')).toBeVisible();
+  expect(screen.getByRole('listitem').elements().length).toBeLessThan(6);
+});
+
 test.each([
   ['error', 'long', 1],
   ['info', 'short', 0],
