@@ -1,4 +1,5 @@
 import type { Token, Tokens } from 'marked';
+import { readBlocks, type BlockReading } from '#content/blockText.ts';
 import { getMarkdownTokens } from '#content/lexer.ts';
 import {
   extractMarkedTokenText,
@@ -36,14 +37,11 @@ const isMath = (token: Token) => token.type === 'inlineKatex' || token.type === 
 const inlineMath = (token: Token): Token =>
   isMath(token) ? { ...token, type: 'inlineKatex', displayMode: false } : token;
 
-function blockText(token: Token): string {
-  if (['space', 'hr', 'details', 'def'].includes(token.type)) return '';
-  if (token.type === 'code') return token.text;
-  if (token.type === 'table') return markdownTableTokenToCsv(token as Tokens.Table);
-  if (token.type === 'list')
-    return (token as Tokens.List).items.map((item) => extractMarkedTokenText(item)).join('\n');
-  return extractMarkedTokenText(token);
-}
+const OUTLINE: BlockReading = {
+  code: ({ text }) => text,
+  table: markdownTableTokenToCsv,
+  marks: false,
+};
 
 function inlineTokensOf(token: Token): Token[] {
   if (['space', 'hr', 'details'].includes(token.type)) return [];
@@ -103,7 +101,7 @@ export function getMarkdownAnswerMap(
       (other) => other.tokenIndex > tokenIndex && other.heading.depth <= heading.depth,
     );
     const section = tokens.slice(tokenIndex + 1, next?.tokenIndex);
-    const text = tidyTokenText(section.map(blockText).filter(Boolean).join('\n\n'));
+    const text = tidyTokenText(readBlocks(section, OUTLINE));
     return {
       id: `${prefix}-answer-map-${tokenIndex}`,
       targetId: headingId(prefix, place),

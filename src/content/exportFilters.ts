@@ -46,23 +46,31 @@ const HIDDEN_BLOCKS = [
   /<details\b[^>]*>\s*<summary>\s*(?:Thinking(?:…|\.\.\.)|Thought for[^<]*|Tool Executed|Executing\.\.\.|Analyzed|Analyzing\.\.\.)\s*<\/summary>[^]*?<\/details>/gi,
 ];
 
-export const stripHiddenExportBlocks = (text: string) =>
-  HIDDEN_BLOCKS.reduce((rest, block) => rest.replace(block, ''), decodeEntitiesOnce(text));
+const strip = (text: string) =>
+  HIDDEN_BLOCKS.reduce((rest, block) => rest.replace(block, ''), text);
+
+export function stripHiddenExportBlocks(text: string): string {
+  const open = strip(text);
+  // What was escaped is read as written, unless it hides something.
+  const decoded = decodeEntitiesOnce(open);
+  const stripped = strip(decoded);
+  return stripped === decoded ? open : stripped;
+}
 
 const PICTURE_PATH = /\.(?:avif|gif|heic|heif|jpe?g|png|svg|webp)$/i;
 const SIGNED =
   /(?:^|[-_])(?:(?:access|security)[-_]?token|auth|credential|expires?|key|policy|sig|signature|token)(?:[-_]|$)/i;
 
 /** Pictures shrink to their label, and addresses that carry a signature lose it. */
-export function maskExportMediaUrls(text: string, label = 'Image'): string {
+export function maskExportMediaUrls(text: string): string {
   return text
-    .replace(/(?:data:image\/|blob:)[^\s<>"']*/g, () => `[${label}]`)
+    .replace(/(?:data:image\/|blob:)[^\s<>"']*/g, () => `[Image]`)
     .replace(/https?:\/\/[^\s<>"']*/g, (found) => {
       const [after] = /[\])},.;!?]*$/.exec(found) ?? [''];
       const address = found.slice(0, found.length - after.length);
       if (!URL.canParse(address)) return found;
       const { origin, pathname, searchParams } = new URL(address);
-      if (PICTURE_PATH.test(pathname)) return `[${label}]${after}`;
+      if (PICTURE_PATH.test(pathname)) return `[Image]${after}`;
       const isSigned = [...searchParams.keys()].some((name) => SIGNED.test(name));
       return isSigned ? origin + pathname + after : found;
     });

@@ -11,7 +11,7 @@ test.each<[string, unknown, string]>([
   [
     'folded text stays, tool calls go',
     '<details type="tool_calls" result="1">x</details><details><summary>More</summary>Text</details>',
-    'MoreText',
+    'More\nText',
   ],
   [
     'signatures leave addresses',

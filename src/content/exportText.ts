@@ -1,5 +1,7 @@
+import type { Tokens } from 'marked';
 import { isRecord, type UnknownRecord } from '#base/records.ts';
 import { upperFirst } from '#base/text.ts';
+import { readBlocks } from '#content/blockText.ts';
 import {
   isHiddenExportKey,
   isHiddenPart,
@@ -7,8 +9,8 @@ import {
   maskExportMediaUrls,
   stripHiddenExportBlocks,
 } from '#content/exportFilters.ts';
-import { decodeEntitiesOnce } from '#content/htmlText.ts';
-import { normalizeMarkdownMathText } from '#content/math/mathText.ts';
+import { getMarkdownTokens } from '#content/lexer.ts';
+import { getMarkedCellText } from '#content/tokenText.ts';
 
 /** Whatever a message holds, as text to read in a file. */
 
@@ -95,53 +97,19 @@ function parseJsonLikeText(text: string): unknown {
   }
 }
 
-const math = (_: string, tex: string) => normalizeMarkdownMathText(tex);
-
-const HTML: [RegExp, string][] = [
-  [/<(script|style)\b[^]*?<\/\1\s*>/gi, ''],
-  [/<br\s*\/?>|<\/(?:p|div|section|article|li|tr|h[1-6]|blockquote)\s*>/gi, '\n'],
-  [/<li\b[^>]*>/gi, '- '],
-  [/<\/?[a-z][^>]*>/gi, ''],
-];
-const MARKDOWN: [RegExp, string | typeof math][] = [
-  [/!\[([^\]]*)\]\([^)]*\)/g, '$1'],
-  [/\[([^\]]*)\]\([^)]*\)/g, '$1'],
-  [/^ {0,3}#{1,6}[^\S\n]+/gm, ''],
-  [/^ {0,3}> ?/gm, ''],
-  [/^(?=.*---)(?=.*\|)[ \t|:-]+$/gm, ''],
-  [/^[^\S\n]*(?:-{3,}|\*{3,}|_{3,})[^\S\n]*$/gm, ''],
-  [/^([^\S\n]*)[-*+][^\S\n]+\[[ x]\][^\S\n]+/gim, '$1- '],
-  [/(\*\*|__)(?=\S)([^]*?\S)\1/g, '$2'],
-  [/(?<![\w*])\*(?=\S)([^*\n]*\S)\*(?![\w*])/g, '$1'],
-  [/(?<!\w)_(?=\S)([^_\n]*\S)_(?!\w)/g, '$1'],
-  [/`([^`\n]+)`/g, '$1'],
-  [/\\\(([^]*?)\\\)/g, math],
-  [/\\\[([^]*?)\\\]/g, math],
-  [/\$\$([^]*?)\$\$/g, math],
-  [/\$([^$\n]+)\$/g, math],
-];
-
-const replaceAll = (rules: [RegExp, string | typeof math][], text: string) =>
-  rules.reduce((rest, [mark, by]) => rest.replace(mark, by as string), text);
-
-const readableProse = (text: string) =>
-  maskExportMediaUrls(replaceAll(MARKDOWN, decodeEntitiesOnce(replaceAll(HTML, text))));
-
-const FENCE = /^ {0,3}(`{3,}|~{3,})([^\n]*)\n(?:([^]*?)\n)? {0,3}\1[^\S\n]*$/gm;
-
-/** Code stays as it is: its signs are no Markdown. */
+/** Code stays as it is: its signs are no Markdown. A record in a fence is read like any other. */
 function readableString(source: string, depth: number): string {
   const parsed = parseJsonLikeText(source);
   if (parsed !== null) return readable(parsed, depth + 1);
 
-  const text = stripHiddenExportBlocks(source);
-  let result = '';
-  let from = 0;
-  for (const { 0: block, 2: info, 3: code = '', index } of text.matchAll(FENCE)) {
-    const data = /^\s*(?:jsonc?)?\s*$/i.test(info) ? parseJsonLikeText(code) : null;
-    result += readableProse(text.slice(from, index));
-    result += data === null ? code.replace(/^\n+|\s+$/g, '') : readable(data, depth + 1);
-    from = index + block.length;
-  }
-  return result + readableProse(text.slice(from));
+  const row = (cells: Tokens.TableCell[]) => `| ${cells.map(getMarkedCellText).join(' | ')} |`;
+  return readBlocks(getMarkdownTokens(stripHiddenExportBlocks(source)), {
+    code({ text, lang = '' }) {
+      const data = /^\s*(?:jsonc?)?\s*$/i.test(lang) ? parseJsonLikeText(text) : null;
+      return data === null ? text.replace(/^\n+|\s+$/g, '') : readable(data, depth + 1);
+    },
+    table: ({ header, rows }) => maskExportMediaUrls([header, ...rows].map(row).join('\n')),
+    marks: true,
+    prose: maskExportMediaUrls,
+  }).replace(/^\n+|\s+$/g, '');
 }

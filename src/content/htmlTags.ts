@@ -10,26 +10,32 @@ const BLOCK =
 
 const inLine = new Set(LINE.split(' '));
 const single = new Set('br col hr img input wbr'.split(' '));
-const TAG = new RegExp(`</?(${`${LINE} ${BLOCK}`.replaceAll(' ', '|')})(?=[\\s/>])[^<>]*>`, 'gi');
+const known = new Set(`${LINE} ${BLOCK}`.split(' '));
+const TAG = /<\/?([a-z][a-z\d]*)(?=[\s/>])[^<>]*>/gi;
 
 /** "10<sup>8</sup>" is "10^8", as in formulas; the ending of "5<sup>th</sup>" needs no sign. */
 export const raised = (text: string) =>
   /^(?:[-+−]?\d+[-+−]?|[a-z])$/i.test(text) ? `^${text}` : text;
 
+/** The elements that end somewhere in the text. */
+export const closedElements = (text: string) =>
+  new Set(Array.from(text.matchAll(/<\/(\w+)\s*>/g), ([, name]) => name.toLowerCase()));
+
 /**
- * One line without the tags that mark something in it. A tag without its partner is what the text speaks
- * of: "请解释 <div> 标签".
+ * What a reader sees of the tags in a text. One without its partner is what the text speaks of: "请解释
+ * <div> 标签".
  */
+export const readTags = (text: string, closed: Set<string>) =>
+  text.replace(TAG, (tag, written: string) => {
+    const name = written.toLowerCase();
+    if (!known.has(name) || (!single.has(name) && !closed.has(name))) return tag;
+    return inLine.has(name) ? '' : '\n';
+  });
+
 export function dropTags(text: string): string {
   if (!text.includes('<')) return text;
-  const closed = new Set(
-    Array.from(text.matchAll(/<\/(\w+)\s*>/g), ([, name]) => name.toLowerCase()),
+  return readTags(
+    text.replace(/<sup>([^<]*)<\/sup>/gi, (_, inside: string) => raised(inside)),
+    closedElements(text),
   );
-  return text
-    .replace(/<sup>([^<]*)<\/sup>/gi, (_, inside: string) => raised(inside))
-    .replace(TAG, (tag, written: string) => {
-      const name = written.toLowerCase();
-      if (!single.has(name) && !closed.has(name)) return tag;
-      return inLine.has(name) ? '' : ' ';
-    });
 }

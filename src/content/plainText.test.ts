@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
+import { readBlocks } from '#content/blockText.ts';
+import { getMarkdownTokens } from '#content/lexer.ts';
 import { normalizeMarkdownMathText } from '#content/math/mathText.ts';
 import { markdownToPlainText } from '#content/plainText.ts';
+import { getMarkedCellText } from '#content/tokenText.ts';
 
 /** What pupils ask and models answer, and how it reads without its marks. */
 const schoolTexts: [written: string, read: string][] = [
@@ -22,12 +25,24 @@ const schoolTexts: [written: string, read: string][] = [
   ['1. 打开\n2. 关闭', '1. 打开 2. 关闭'],
   ['## 标题\n\n- 一\n- [x] 二\n\n---\n\n> 三\n> 四', '标题 一 二 三 四'],
   ['| a | P(A) |\n|---|---|\n| $|x|$ | `b` |', 'a P(A) |x| b'],
+  ['| | |\n|--|--|\n| + | Yes |', '+ Yes'],
   ['P(A|B) 是什么', 'P(A|B) 是什么'],
   ['&amp; &lt;b&gt; AT&T :heart_eyes: 😀', '& <b> AT&T :heart_eyes: 😀'],
   ['<@U:1|李明> 你好，水[1]', '@李明 你好，水[1]'],
 ];
 
-test.each(schoolTexts)('%s', (written, read) => expect(markdownToPlainText(written)).toBe(read));
+const byTokens = (text: string) =>
+  readBlocks(getMarkdownTokens(text), {
+    code: () => '',
+    table: ({ header, rows }) => [header, ...rows].flat().map(getMarkedCellText).join(' '),
+    marks: false,
+  })
+    .replace(/\s+/g, ' ')
+    .trim();
+
+test.each(schoolTexts)('%s reads alike with the lexer and without', (written, read) => {
+  expect([markdownToPlainText(written), byTokens(written)]).toEqual([read, read]);
+});
 
 test.each([
   ['thoughts, code and scripts', '<think>x</think>a<script>b</script>```c```d', 'a d'],

@@ -24,11 +24,11 @@ const LINK =
 
 /** Marks of blocks and links. Numbers of a list stay: they are read. */
 const MARKUP: [RegExp, string | ((whole: string) => string)][] = [
-  [TABLE, (table) => table.replace(/^[ \t|:-]+$/m, '').replaceAll('|', ' ')],
   [/^\s{0,3}(?:>\s?)+/gm, ''],
   [/^\s{0,3}#{1,6}\s+/gm, ''],
   [/^\s{0,3}[-*+]\s+(?:\[[ x]\]\s+)?/gim, ''],
-  [/^[ \t]*([-*_])(?:[ \t]*\1){2,}[ \t]*$/gm, ''],
+  [/^[ \t]*([-*_=])(?:[ \t]*\1){2,}[ \t]*$/gm, ''],
+  [TABLE, (table) => table.replace(/^(?=.*-)[ \t|:-]+$/m, '').replaceAll('|', ' ')],
   [LINK, '$1'],
   [/<(https?:\/\/[^\s<>]+)>/g, '$1'],
   [/<([@#])(?:[\w.:/-]+\|(?=[^>]))?([^>|\n]+)\|?>/g, '$1$2'],

@@ -1,17 +1,28 @@
 import type { Token, Tokens } from 'marked';
+import { extractMarkdownHtmlText } from '#content/hiddenHtml.ts';
+import { closedElements, raised, readTags } from '#content/htmlTags.ts';
 import { decodeEntitiesOnce } from '#content/htmlText.ts';
 import { normalizeMarkdownMathText } from '#content/math/mathText.ts';
 
 type TextSource = Token | Tokens.TableCell | string | number | boolean | null | undefined;
 
-/** The plain text of tokens: what is left when all markup goes. */
-export function extractMarkedTokenText(source: TextSource | TextSource[]): string {
+const sourceOf = (token: TextSource) =>
+  typeof token === 'object' && token && 'raw' in token ? token.raw : '';
+
+function joinText(sources: TextSource[]): string {
+  const closed = closedElements(
+    sources.some((token) => sourceOf(token).startsWith('</')) ? sources.map(sourceOf).join('') : '',
+  );
+  return sources.map((source) => readToken(source, closed)).join('');
+}
+
+function readToken(source: TextSource, closed: Set<string>): string {
   if (source == null) return '';
-  if (Array.isArray(source)) return source.map(extractMarkedTokenText).join('');
   if (typeof source !== 'object') return String(source);
 
   const token = source as Tokens.Generic;
-  if (token.tokens && token.tokens.length > 0) return extractMarkedTokenText(token.tokens);
+  if (token.type === 'sup') return raised(joinText(token.tokens ?? []));
+  if (token.tokens && token.tokens.length > 0) return joinText(token.tokens);
   switch (token.type) {
     case 'br':
       return '\n';
@@ -27,10 +38,20 @@ export function extractMarkedTokenText(source: TextSource | TextSource[]): strin
     case 'citation':
     case 'footnote':
       return token.raw || token.text || '';
+    case 'mention':
+      return token.triggerChar + token.label;
+    case 'html':
+      return /^<[^>]*>\s*$/.test(token.text)
+        ? readTags(token.text, closed)
+        : extractMarkdownHtmlText(token.text);
     default:
       return token.text ?? token.raw ?? '';
   }
 }
+
+/** The plain text of tokens: what is left when all markup goes. */
+export const extractMarkedTokenText = (source: TextSource | TextSource[]): string =>
+  joinText(Array.isArray(source) ? source : [source]);
 
 export function tidyTokenText(text: string): string {
   return decodeEntitiesOnce(text)

@@ -23,5 +23,5 @@ export function groupChatHistory(pinned: ChatListItem[], chats: ChatListItem[]):
 
 /** Titles come from people, models and imports: only their words are shown. */
 export function chatTitleText(title: string): string {
-  return /[`*_#[\]<>$]/.test(title) ? markdownToPlainText(title, { maxLength: 240 }) : title;
+  return /[`*_#[\]<>$&~\\]/.test(title) ? markdownToPlainText(title, { maxLength: 240 }) : title;
 }

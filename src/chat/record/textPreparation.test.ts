@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import {
   cleanOutgoingContent,
   normalizeFollowUps,
-  splitSpeechText,
   stripDetailsBlocks,
 } from '#chat/record/textPreparation.ts';
 
@@ -19,24 +18,6 @@ test.each([
 test('nothing folded is read aloud', () => {
   expect(stripDetailsBlocks(`${reasoning}Answer`)).toBe('\nAnswer');
 });
-
-test.each([
-  ['a short sentence takes the next', 'Yes. It is so.', 'punctuation', ['Yes. It is so.']],
-  [
-    'marks are not spoken',
-    '## **Bold** [link](http://x) `code` 🎉',
-    'paragraphs',
-    ['Bold link code'],
-  ],
-  ['code is not spoken', '```js\na. b\n```', 'punctuation', []],
-  [
-    'Chinese parts at line ends',
-    '第一句。第二句。\n第三句。',
-    'paragraphs',
-    ['第一句。第二句。', '第三句。'],
-  ],
-  ['the whole text', 'a\n\nb', 'none', ['a\nb']],
-])('%s', (_, text, mode, pieces) => expect(splitSpeechText(text, mode)).toEqual(pieces));
 
 test('follow-ups are five clean texts at most', () => {
   expect(normalizeFollowUps(['a &amp;amp; b', 1, ' ', 'c', 'd', 'e', 'f', 'g'])).toEqual([

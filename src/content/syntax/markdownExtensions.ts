@@ -267,6 +267,25 @@ const wholeElement: TokenizerAndRendererExtension = {
   },
 };
 
+// Exponents and indices: 3×10<sup>8</sup>, H<sub>2</sub>O.
+
+function shifted(name: 'sup' | 'sub'): TokenizerAndRendererExtension {
+  const pattern = new RegExp(`^<${name}(?:\\s[^<>]*)?>([^]*?)</${name}\\s*>`, 'i');
+  return {
+    name,
+    level: 'inline',
+    tokenizer(source): Tokens.Generic | undefined {
+      const match = pattern.exec(source);
+      if (!match) return;
+      const [raw, text] = match;
+      return { type: name, raw, text, tokens: this.lexer.inlineTokens(text, []) };
+    },
+    renderer(token) {
+      return `<${name}>${this.parser.parseInline(token.tokens ?? [])}</${name}>`;
+    },
+  };
+}
+
 /** In the order in which they are tried. */
 export const markdownExtensions = [
   inlineMath,
@@ -277,6 +296,8 @@ export const markdownExtensions = [
   strikethrough,
   address,
   wholeElement,
+  shifted('sup'),
+  shifted('sub'),
   mention('@'),
   mention('#'),
 ];
