@@ -13,6 +13,7 @@ export interface ChatListItem {
   created_at: number;
   updated_at: number;
   pinned?: boolean;
+  archived?: boolean;
   folder_id?: string | null;
   /** The heading it stands under, in English: the view translates it. */
   time_range?: string;
@@ -58,8 +59,12 @@ function shapeList(answer: unknown): ChatListItem[] {
   if (!Array.isArray(answer)) return [];
   return (answer as ChatListItem[])
     .filter(({ id }) => !String(id).startsWith(DEMO_ROW))
-    .map((row) => ({ ...row, time_range: chatTimeBucket(row.updated_at) }));
+    .map(shapeRow);
 }
+const shapeRow = (row: ChatListItem): ChatListItem => ({
+  ...row,
+  time_range: chatTimeBucket(row.updated_at),
+});
 
 export const createNewChat = (token: string, chat: ChatRecord, folderId?: string | null) =>
   conversations.post<ConversationRow>(
@@ -143,7 +148,7 @@ export const getChatPinnedStatusById = (token: string, chatId: string) =>
   conversations.get<boolean>(token, path`/conversations/${chatId}/pinned`);
 
 export const toggleChatPinnedStatusById = (token: string, chatId: string) =>
-  conversations.post(token, path`/conversations/${chatId}/pin`);
+  conversations.post<ChatListItem>(token, path`/conversations/${chatId}/pin`).then(shapeRow);
 
 /** Fields that are left out keep their stored values. */
 export const updateChatById = (token: string, chatId: string, chat: Partial<ChatRecord>) =>
@@ -169,10 +174,12 @@ export const deleteSharedChatById = (token: string, chatId: string) =>
 
 /** Archives the chat, or brings it back. */
 export const archiveChatById = (token: string, chatId: string) =>
-  conversations.post(token, path`/conversations/${chatId}/archive`);
+  conversations.post<ChatListItem>(token, path`/conversations/${chatId}/archive`).then(shapeRow);
 
 export const updateChatFolderIdById = (token: string, chatId: string, folderId: string | null) =>
-  conversations.post(token, path`/conversations/${chatId}/folder`, { folder_id: folderId });
+  conversations
+    .post<ChatListItem>(token, path`/conversations/${chatId}/folder`, { folder_id: folderId })
+    .then(shapeRow);
 
 export const getTagsById = (token: string, chatId: string) =>
   conversations.get<ChatTag[]>(token, path`/conversations/${chatId}/tags`);

@@ -35,7 +35,7 @@ import {
   moveChat,
   renameChat,
 } from '#conversations/chatActions.ts';
-import { initChatList } from '#conversations/chatLists.ts';
+import { refreshChats } from '#conversations/chatLists.ts';
 
 export interface ChatPageView extends ChatView {
   /** The address names a model that is not there: opens the model picker with the name typed in. */
@@ -247,7 +247,7 @@ export class ChatPage {
     renameChatHandler: (id) => (this.renaming = id || null),
     deleteChatHandler: (id) => (this.deleting = id || null),
     cloneChatHandler: cloneChat,
-    refreshChatList: initChatList,
+    refreshChatList: refreshChats,
     chatId: this.session.id || null,
     chatTitle: this.session.title || null,
     shareEnabled: this.#hasBegun,

@@ -17,7 +17,7 @@ import { toast } from '#components/common/toast.ts';
 import {
   deletionKey,
   forgetChat,
-  initChatList,
+  placeChat,
   refreshChats,
   refreshPinnedChats,
   refreshTags,
@@ -56,7 +56,7 @@ export async function renameChat(chatId: string, title: string): Promise<boolean
 export function cloneChat(chatId: string, title?: string): Promise<boolean> {
   return attempt(async () => {
     const copy = await cloneChatById(readSessionToken(), chatId, title);
-    void initChatList();
+    void refreshChats();
     await goto(`/dialogue/${copy.id}`);
   }, 'Failed to clone chat');
 }
@@ -64,8 +64,7 @@ export function cloneChat(chatId: string, title?: string): Promise<boolean> {
 export async function moveChat(chatId: string, folderId: string): Promise<boolean> {
   const moved = await attempt(async () => {
     if (!chatId || !folderId) throw t('Failed to move chat');
-    await updateChatFolderIdById(readSessionToken(), chatId, folderId);
-    void initChatList();
+    placeChat(await updateChatFolderIdById(readSessionToken(), chatId, folderId));
   }, 'Failed to move chat');
   if (moved) toast.success(t('Chat moved successfully'));
   return moved;
@@ -80,10 +79,7 @@ async function leaveChat(chatId: string) {
 export function archiveChatWithUndo(chatId: string): Promise<boolean> {
   const wasOpen = get(openChatId) === chatId;
   // The service's one call archives a chat and brings it back.
-  const toggle = async () => {
-    await archiveChatById(readSessionToken(), chatId);
-    void initChatList();
-  };
+  const toggle = async () => placeChat(await archiveChatById(readSessionToken(), chatId));
   const undo = () =>
     attempt(async () => {
       await toggle();

@@ -3,14 +3,14 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { getChatList, type ChatListItem } from '#api/conversations.ts';
 import { flushDeferredCommits } from '#app/deferredCommits.ts';
 import { forgetSession } from '#app/endSession.ts';
-import { chats, currentChatPage, pinnedChats } from '#app/stores.ts';
+import { chats, pinnedChats } from '#app/stores.ts';
 import { deleteWithUndo, undoDeletion } from '#components/common/deleteWithUndo.ts';
 import {
-  allChatsLoaded,
+  chatPages,
   forgetChat,
   deletionKey,
   initChatList,
-  loadMoreChats,
+  placeChat,
   refreshChats,
 } from '#conversations/chatLists.ts';
 
@@ -41,7 +41,7 @@ const shown = () =>
     .join('');
 
 async function loadAll() {
-  while (!get(allChatsLoaded)) await loadMoreChats();
+  while (!chatPages.complete) await chatPages.more();
 }
 
 test('a save at the end of the list keeps the pages below', async () => {
@@ -51,21 +51,41 @@ test('a save at the end of the list keeps the pages below', async () => {
   stored = { d: 6, b: 4, c: 3, e: 1 };
   await refreshChats();
   expect(shown()).toBe('dbce');
-  expect(get(allChatsLoaded)).toBe(true);
+  expect(chatPages.complete).toBe(true);
 });
 
-test('starting anew keeps as many pages as were loaded, and the way to the rest', async () => {
-  await loadMoreChats();
-  delete stored.a;
-  await initChatList();
-  expect([shown(), get(currentChatPage), get(allChatsLoaded)]).toEqual(['bcde', 2, false]);
+test('when more came than a page shows, none in between is lost', async () => {
+  await loadAll();
+  stored = { ...stored, w: 9, x: 8, y: 7, z: 6 };
+  await refreshChats();
+  await loadAll();
+  expect(shown()).toBe('wxyzabcde');
 });
 
-test('a page that fails is asked for again', async () => {
-  vi.mocked(getChatList).mockRejectedValueOnce('Offline');
-  await expect(loadMoreChats()).rejects.toBe('Offline');
-  await loadMoreChats();
-  expect(shown()).toBe('abcd');
+test.each([
+  ['pinned', { pinned: true }, 'abce', 'd'],
+  ['moved into a folder', { folder_id: 'f' }, 'abce', ''],
+  ['archived', { archived: true, pinned: true }, 'abce', ''],
+  ['let go', {}, 'abcde', ''],
+])('an old chat that is %s asks for nothing again', async (_change, fields, rows, pinned) => {
+  await loadAll();
+  vi.mocked(getChatList).mockClear();
+  placeChat({ id: 'd', updated_at: 2, pinned: true } as ChatListItem);
+  placeChat({ id: 'd', updated_at: 2, ...fields } as ChatListItem);
+  expect([
+    shown(),
+    get(pinnedChats)
+      .map(({ id }) => id)
+      .join(''),
+  ]).toEqual([rows, pinned]);
+  expect(getChatList).not.toHaveBeenCalled();
+});
+
+test('a chat that is let go and older than all loaded ones comes with its page', async () => {
+  placeChat({ id: 'd', updated_at: 2 } as ChatListItem);
+  expect(shown()).toBe('ab');
+  await loadAll();
+  expect(shown()).toBe('abcde');
 });
 
 test('undoing one deletion revives no other, whatever is loaded meanwhile', async () => {

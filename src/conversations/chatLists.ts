@@ -1,4 +1,4 @@
-import { get, readonly, writable } from 'svelte/store';
+import { get } from 'svelte/store';
 import {
   getAllTags,
   getChatList,
@@ -8,6 +8,7 @@ import {
 import { readSessionToken } from '#api/sessionToken.ts';
 import { onSessionEnd } from '#app/endSession.ts';
 import { chats, currentChatPage, pinnedChats, scrollPaginationEnabled, tags } from '#app/stores.ts';
+import { GrowingList } from '#base/growingList.svelte.ts';
 import { latest } from '#base/latest.ts';
 import { deleted } from '#components/common/deleteWithUndo.ts';
 
@@ -16,59 +17,60 @@ import { deleted } from '#components/common/deleteWithUndo.ts';
  * `chats`, `pinnedChats`, `tags`, `currentChatPage` and `scrollPaginationEnabled`.
  */
 
-const allLoaded = writable(false);
-let loadingMore = false;
-
-/** The service has no further page. */
-export const allChatsLoaded = readonly(allLoaded);
 /** A chat's key in `deleted`. `chats` and `pinnedChats` leave deleted ones out; other lists do so themselves. */
 export const deletionKey = (chatId: string) => `chat:${chatId}`;
 
-// With the chats that are being deleted, in their places.
-let rows: ChatListItem[] | null = null;
+/** What `chats` is made from: with the chats that are being deleted, in their places. */
+class ChatPages extends GrowingList<ChatListItem> {
+  override async more() {
+    await super.more();
+    publish();
+  }
+}
+export const chatPages = new ChatPages(({ page }) => getChatList(readSessionToken(), page));
 let pinnedRows: ChatListItem[] = [];
 
 function publish() {
   const gone = get(deleted);
   const staying = (list: ChatListItem[]) => list.filter(({ id }) => !gone.has(deletionKey(id)));
-  if (rows) chats.set(staying(rows));
+  if (chatPages.pages) chats.set(staying(chatPages.rows));
   pinnedChats.set(staying(pinnedRows));
+  currentChatPage.set(Math.max(1, chatPages.pages));
+  scrollPaginationEnabled.set(chatPages.pages > 0);
 }
 
 deleted.subscribe(publish);
 
 onSessionEnd(() => {
-  rows = null;
+  chatPages.clear();
   pinnedRows = [];
 });
 
-/** The service's list moves between two requests: whoever comes twice is shown once. */
-function join(...pages: ChatListItem[][]): ChatListItem[] {
-  return [...new Map(pages.flat().map((row) => [row.id, row])).values()];
-}
-
-const fetchPages = latest((count: number) =>
-  Promise.all(
-    Array.from({ length: count }, (_, index) => getChatList(readSessionToken(), index + 1)),
-  ),
-);
-
 /**
- * Loads all lists anew: at the start, and after chats were moved, pinned or imported. As many pages
- * as were loaded before stay loaded. False when the chats could not be read.
+ * Loads all lists anew, from the first page: at the start, and after many chats changed at once. For
+ * a single one there are `placeChat` and `refreshChats`, which keep what is loaded.
  */
-export async function initChatList(): Promise<boolean> {
+export async function initChatList() {
   void refreshTags();
   void refreshPinnedChats();
-  const count = rows ? get(currentChatPage) : 1;
-  const pages = await fetchPages(count).catch(() => null);
-  if (!pages) return pages === undefined;
-  rows = join(...pages);
+  await chatPages.reload();
   publish();
-  currentChatPage.set(count);
-  allLoaded.set(pages.at(-1)?.length === 0);
-  scrollPaginationEnabled.set(true);
-  return true;
+}
+
+const newestFirst = (one: ChatListItem, other: ChatListItem) => other.updated_at - one.updated_at;
+
+/** Puts a chat where it belongs after it was pinned, moved, archived, or any of these taken back. */
+export function placeChat(chat: ChatListItem) {
+  chatPages.remove(chat.id);
+  pinnedRows = pinnedRows.filter(({ id }) => id !== chat.id);
+  const { rows, complete } = chatPages;
+  // What is older than all loaded chats comes with its page.
+  const isLoaded = complete || chat.updated_at >= (rows.at(-1)?.updated_at ?? Infinity);
+  if (!chat.archived) {
+    if (chat.pinned) pinnedRows = [chat, ...pinnedRows].toSorted(newestFirst);
+    else if (!chat.folder_id && isLoaded) chatPages.rows = [chat, ...rows].toSorted(newestFirst);
+  }
+  publish();
 }
 
 let refresh: Promise<void> | undefined;
@@ -87,33 +89,28 @@ export function refreshChats(): Promise<void> {
 async function refreshNewest() {
   while (refreshAgain) {
     refreshAgain = false;
-    const newest = await getChatList(readSessionToken(), 1).catch(() => null);
+    const newest = chatPages.pages
+      ? await getChatList(readSessionToken(), 1).catch(() => null)
+      : [];
     if (!newest) return;
-    // What should stand among the newest and doesn't is gone.
-    const oldest = newest.at(-1)?.updated_at ?? Infinity;
-    const rest = (rows ?? []).filter(({ updated_at }) => newest.length && updated_at <= oldest);
-    rows = join(
-      newest,
-      rest.filter(({ id }) => !newest.some((row) => row.id === id)),
-    );
-    publish();
+    if (!chatPages.pages || !joinNewest(newest)) await initChatList();
   }
 }
 
-/** Appends the next page. A failure is thrown, and the next call tries that page again. */
-export async function loadMoreChats(): Promise<void> {
-  if (loadingMore || get(allLoaded)) return;
-  loadingMore = true;
-  try {
-    const page = get(currentChatPage) + 1;
-    const next = await getChatList(readSessionToken(), page);
-    allLoaded.set(next.length === 0);
-    if (next.length) currentChatPage.set(page);
-    rows = join(rows ?? [], next);
-    publish();
-  } finally {
-    loadingMore = false;
-  }
+/** False when more may have come than this first page shows: no chat on it stands where it stood. */
+function joinNewest(newest: ChatListItem[]): boolean {
+  const { rows } = chatPages;
+  const times = new Map(rows.map(({ id, updated_at }) => [id, updated_at]));
+  const joins = newest.some(({ id, updated_at }) => times.get(id) === updated_at);
+  if (!joins && newest.some(({ id }) => !times.has(id))) return false;
+
+  // What should stand among the newest and doesn't is gone.
+  const oldest = newest.at(-1)?.updated_at ?? -Infinity;
+  const listed = new Set(newest.map(({ id }) => id));
+  const rest = rows.filter(({ id, updated_at }) => updated_at <= oldest && !listed.has(id));
+  chatPages.rows = [...newest, ...rest];
+  publish();
+  return true;
 }
 
 const fetchPinned = latest(getPinnedChatList);
@@ -133,7 +130,7 @@ export async function refreshTags() {
 
 /** The chat is gone from the service. */
 export function forgetChat(chatId: string) {
-  rows = rows?.filter(({ id }) => id !== chatId) ?? null;
+  chatPages.remove(chatId);
   pinnedRows = pinnedRows.filter(({ id }) => id !== chatId);
   publish();
 }

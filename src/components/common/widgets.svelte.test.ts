@@ -1,8 +1,10 @@
+import { createRawSnippet } from 'svelte';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-svelte';
 import { mobile } from '#app/stores.ts';
+import { GrowingList } from '#base/growingList.svelte.ts';
 import AiScanProgress from '#components/common/AiScanProgress.svelte';
-import Loader from '#components/common/Loader.svelte';
+import GrowingRows from '#components/common/GrowingRows.svelte';
 import TnMetricGrid from '#components/common/TnMetricGrid.svelte';
 import TnPageHeader from '#components/common/TnPageHeader.svelte';
 import TnProgressBar from '#components/common/TnProgressBar.svelte';
@@ -46,21 +48,36 @@ test('figures count up once a session and end exactly on their value', async () 
   expect(again.container.querySelector('[data-reveal]')).toBeNull();
 });
 
-test('the end of a list asks for more while it is seen, and rests after a failure', async () => {
-  const onVisible = vi.fn<() => unknown>();
-  const screen = await render(Loader, { onVisible, repeatDelay: 20 });
-  await expect.poll(() => onVisible.mock.calls.length).toBeGreaterThan(2);
+test('a list reads on while its end is seen, rests after a failure, and goes on when asked', async () => {
+  let isDown = false;
+  const list = new GrowingList<{ id: unknown }>(async ({ page }) => {
+    if (isDown) throw 'Offline';
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    return page < 4 ? [{ id: `Row ${page}` }] : [];
+  });
+  const read = vi.spyOn(list, 'more');
+  const row = createRawSnippet((item: () => { id: unknown }) => ({
+    render: () => `<span>${String(item().id)}</span>`,
+  }));
+  const screen = await render(GrowingRows, { list, row, className: 'tn-rows', end: 'The end' });
+  await expect.element(screen.getByText('Row 2')).toBeVisible();
 
-  onVisible.mockRejectedValue('Offline');
+  isDown = true;
   await expect.element(screen.getByText('Offline')).toBeVisible();
-  const asked = onVisible.mock.calls.length;
-  await new Promise((resolve) => setTimeout(resolve, 80));
-  expect(onVisible).toHaveBeenCalledTimes(asked);
+  const asked = read.mock.calls.length;
+  await new Promise((resolve) => setTimeout(resolve, 700));
+  expect(read).toHaveBeenCalledTimes(asked);
 
-  onVisible.mockResolvedValue(undefined);
+  isDown = false;
   await screen.getByRole('button', { name: 'Retry' }).click();
-  await expect.poll(() => onVisible.mock.calls.length).toBeGreaterThan(asked + 1);
-  await expect.element(screen.getByRole('alert')).not.toBeInTheDocument();
+  await expect.element(screen.getByText('The end')).toBeVisible();
+  expect(screen.getByRole('listitem').elements()).toHaveLength(3);
+});
+
+test('a list without rows says so', async () => {
+  const list = new GrowingList<{ id: unknown }>(async () => []);
+  const screen = await render(GrowingRows, { list, empty: 'Nothing here' });
+  await expect.element(screen.getByText('Nothing here')).toBeVisible();
 });
 
 test.each([
