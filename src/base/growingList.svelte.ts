@@ -107,10 +107,7 @@ export class GrowingList<Row extends { id: unknown }, Filter = unknown> {
     const arrived = answers
       .flatMap(({ items }) => items)
       .filter(({ id }) => !this.#removed.has(id));
-    // A row that is there already keeps its place.
-    const rows = new Map((this.#anew ? [] : this.rows).map((row) => [row.id, row]));
-    for (const row of arrived) rows.set(row.id, row);
-    this.rows = [...rows.values()];
+    this.rows = merge(this.#anew ? [] : this.rows, arrived);
     this.total = total;
     this.complete = isLast;
     this.pages = this.#anew ? 1 : this.pages + 1;
@@ -148,4 +145,17 @@ export class GrowingList<Row extends { id: unknown }, Filter = unknown> {
     const isLast = hasMore === false || nextCursor === null || !(nextCursor || items.length);
     return { ...record, isLast };
   }
+}
+
+/** In the order of those that arrived. Each other row stays behind the one that it stood behind. */
+function merge<Row extends { id: unknown }>(rows: Row[], arrived: Row[]): Row[] {
+  const groups = new Map(arrived.map((row) => [row.id, [row]]));
+  const front: Row[] = [];
+  let group = front;
+  for (const row of rows) {
+    const own = groups.get(row.id);
+    if (own) group = own;
+    else group.push(row);
+  }
+  return [front, ...groups.values()].flat();
 }

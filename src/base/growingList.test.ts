@@ -29,7 +29,7 @@ test.each([
   ['nothing', 'abcdefgh', 'abcdefgh'],
   ['rows went away above', 'bdefgh', 'abcdefgh'],
   ['more than a page went away', 'h', 'abcdefh'],
-  ['rows came on top', 'xyzuabcdefgh', 'abcdefgh'],
+  ['rows came on top', 'xyzuabcdefgh', 'uabcdefgh'],
   ['one came, two went', 'xcdefgh', 'abcdefgh'],
   ['everything went', '', 'abcdef'],
 ])('%s while two pages were shown: each row comes once', async (_event, now, expected) => {
@@ -39,8 +39,7 @@ test.each([
   expect(shown()).toBe('abcdef');
   service.letters = now;
   for (let page = 0; page < 9; page += 1) await list.more();
-  const found = shown().replace(/[xyzu]/g, '');
-  expect([found, new Set(shown()).size, list.complete]).toEqual([expected, shown().length, true]);
+  expect([shown(), list.complete]).toEqual([expected, true]);
 });
 
 test('rows removed here draw none past the border, and a late answer does not bring them back', async () => {
