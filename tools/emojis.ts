@@ -74,15 +74,13 @@ export function emojiTable() {
   const keys = emojis.map(({ hexcode }) => hexcode);
   return {
     shortcodes: Object.fromEntries(keys.map((key) => [key, LEARNING[key] ?? names[key]])),
-    groups: {
-      Learning: Object.keys(LEARNING),
-      ...Object.fromEntries(
-        GROUPS.map((name, group) => [
-          name,
-          keys.filter((_, index) => emojis[index].group === group),
-        ]),
-      ),
-    },
+    groups: Object.fromEntries([
+      ['Learning', Object.keys(LEARNING)],
+      ...GROUPS.map((name, group) => [
+        name,
+        keys.filter((_, index) => emojis[index].group === group),
+      ]),
+    ]),
   };
 }
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { literalKeys } from './texts.ts';
+import { catalogOf } from './texts.ts';
+import { literalKeys } from './textsInCode.ts';
 
 test.each([
   [`$i18n.t('Save')`, ['Save']],
@@ -15,7 +16,17 @@ test.each([
   ],
   [`$i18n.t(names[kind ?? 'other'] ?? 'Unknown')`, ['Unknown']],
   [`$i18n.t(\`Plain\`) + $i18n.t(\`Role - \${role}\`)`, ['Plain']],
+  [`toast.error('Lost'); { id: 'one', label: textKey('One') }`, ['Lost', 'One']],
+  [`textKeys({ 'x-y': 'One', list: ['Two', "Three"] }); other('x')`, ['One', 'Two', 'Three']],
   [`$i18n.t('Role - ' + role); split('x'); list.at(0)`, []],
 ])('finds the keys in %s', (source, keys) => {
   expect(literalKeys(source).map((found) => found.key)).toEqual(keys);
+});
+
+test('visitors get what their pages show, and members the rest', () => {
+  const [visitors, members] = [catalogOf('visitors', 'zh-CN'), catalogOf('members', 'zh-CN')];
+  const places = (key: string) => [key in visitors, key in members];
+  expect(places('Forgot password?')).toEqual([true, false]);
+  expect(places('Tarnis Error — Not found heading')).toEqual([true, false]);
+  expect(places('New Chat')).toEqual([false, true]);
 });

@@ -1,13 +1,16 @@
 import { globSync, readFileSync } from 'node:fs';
 import { relative, resolve } from 'node:path';
 import type { Plugin } from 'vite';
+import { keysIn, literalKeys, sourcesLoadedBy } from './textsInCode.ts';
 
 /**
  * The texts of the client lie beside the code that shows them, in files named `*.texts.json`:
  * `{ "Key": "中文" }`, or `{ "Key": ["中文", "English"] }` where the key itself is not the English text.
- * They are joined into one catalog a language here.
+ * They are joined into two catalogs a language here: what the first pages show that visitors meet, and
+ * all the rest.
  */
 export type Locale = 'zh-CN' | 'en-US';
+export type Readers = 'visitors' | 'members';
 type Entry = string | [chinese: string, english: string];
 
 const ROOT = resolve(import.meta.dirname, '..');
@@ -35,84 +38,69 @@ export function readTexts(files = textFiles()) {
   return { texts, conflicts };
 }
 
-export function catalogOf(locale: Locale, files?: string[]) {
+/** Where visitors arrive, are sent to or get stuck, and the messages that stand above every page. */
+const VISITORS_PAGES = [
+  'src/routes/+{layout,error}.svelte',
+  'src/routes/**/{access,unavailable}/+page.svelte',
+  'src/components/common/ToastHost.svelte',
+];
+
+/** Visitors get every text that stands in the code which their pages load at once. */
+export function catalogOf(readers: Readers, locale: Locale, root = ROOT) {
+  const { texts } = readTexts(textFiles(root));
+  const sources = sourcesLoadedBy(globSync(VISITORS_PAGES, { cwd: root }), root);
+  const visitorsKeys = keysIn(sources, texts.keys());
   const catalog: Record<string, string> = {};
-  for (const [key, { zh, en }] of readTexts(files).texts) {
+  for (const [key, { zh, en }] of texts) {
     const text = locale === 'zh-CN' ? zh : en;
-    if (text && text !== key) catalog[key] = text;
+    if (visitorsKeys.has(key) === (readers === 'visitors') && text && text !== key)
+      catalog[key] = text;
   }
   return catalog;
-}
-
-/** The literal keys that a source looks up: `t('Key')`, `t(open ? 'Hide' : 'Show')`, `t(name || 'Unnamed')`. */
-export function literalKeys(source: string) {
-  const found: { key: string; line: number }[] = [];
-  for (const call of source.matchAll(/(?<![\w$])t\(/g)) {
-    const before = source.slice(0, call.index).split('\n');
-    if (/^\s*(?:\/\/|\/?\*)/.test(before.at(-1)!)) continue;
-    const line = before.length;
-    for (const key of literalValues(source, call.index + call[0].length)) found.push({ key, line });
-  }
-  return found;
-}
-
-const TOKEN =
-  /\s+|'(?:\\.|[^'\\])*'|"(?:\\.|[^"\\])*"|`(?:\\.|[^`\\])*`|[\w$.]+|\?\?|\?\.|\|\||=>|[^]/gy;
-
-/** The texts that the argument beginning at `start` can have as its value. */
-function literalValues(source: string, start: number) {
-  const tokens = [''];
-  TOKEN.lastIndex = start;
-  for (let depth = 0, match; (match = TOKEN.exec(source));) {
-    const token = match[0];
-    if (depth === 0 && /^[,)]$/.test(token)) break;
-    if (/^[([{]$/.test(token)) depth++;
-    if (/^[)\]}]$/.test(token)) depth--;
-    if (token.trim()) tokens.push(depth ? '(' : token);
-  }
-  tokens.push('');
-  return tokens
-    .filter(
-      (token, at) =>
-        /^(?:['"]|`(?!.*\$\{))/s.test(token) &&
-        ['', '?', ':', '??', '||'].includes(tokens[at - 1]) &&
-        ['', ':', '??', '||'].includes(tokens[at + 1]),
-    )
-    .map((literal) => literal.slice(1, -1).replace(/\\(.)/gs, (_, c) => (c === 'n' ? '\n' : c)));
 }
 
 /** Keys of these families, and Chinese ones, are never themselves the English text. */
 const NEEDS_ENGLISH =
   /\p{Script=Han}|^(?:Reveru Vu|Moments|Tour|Tour CTA|Tarnis Error|Exam review|Mobile Nav|Mobile Nav Short|Admin Nav|Admin Group|Permission workspace|Delegation Permission|Navigation|Role|Empty scene|Review|Thinking|Wrongbook stamp) [-—] /u;
 
+/** Common words lie ready for the next page; what services send stands in no code of ours. */
+const NEED_NO_CODE = /(common|fromServices)\.texts\.json$/;
+
 /** What is wrong with the texts, one line each. */
 export function checkTexts(root = ROOT) {
   const { texts, conflicts } = readTexts(textFiles(root));
   const problems = conflicts.map((conflict) => `Two texts for ${conflict}`);
-  for (const [key, { en, file }] of texts)
-    if (!en && NEEDS_ENGLISH.test(key))
-      problems.push(`${relative(root, file)}: no English text for "${key}"`);
-  for (const file of globSync('src/**/*.{ts,svelte}', { cwd: root }).sort()) {
-    if (file.endsWith('.test.ts')) continue;
-    for (const { key, line } of literalKeys(readFileSync(resolve(root, file), 'utf8')))
+  const sources = globSync('src/**/*.{ts,svelte}', { cwd: root, exclude: ['**/*.test.ts'] })
+    .sort()
+    .map((file) => ({ file, source: readFileSync(resolve(root, file), 'utf8') }));
+  for (const { file, source } of sources)
+    for (const { key, line } of literalKeys(source))
       if (key && !texts.get(key)?.zh)
         problems.push(`${file}:${line}: no Chinese text for "${key}"`);
+
+  const emojiGroups = readFileSync(resolve(root, 'tools/emojis.ts'), 'utf8');
+  const used = keysIn([emojiGroups, ...sources.map(({ source }) => source)], texts.keys());
+  for (const [key, { en, file }] of texts) {
+    const place = relative(root, file);
+    if (!en && NEEDS_ENGLISH.test(key)) problems.push(`${place}: no English text for "${key}"`);
+    if (!used.has(key) && !NEED_NO_CODE.test(file))
+      problems.push(`${place}: nobody shows "${key}"`);
   }
   return problems;
 }
 
 const PREFIX = 'virtual:catalog/';
 
-/** Serves `virtual:catalog/zh-CN` and `virtual:catalog/en-US`, each a module of its own. */
+/** Serves `virtual:catalog/visitors/zh-CN` and its kind, each a module of its own. */
 export function texts(): Plugin {
   return {
     name: 'tarnis-texts',
     resolveId: (id) => (id.startsWith(PREFIX) ? '\0' + id : undefined),
     load(id) {
       if (!id.startsWith('\0' + PREFIX)) return;
-      const files = textFiles();
-      for (const file of files) this.addWatchFile(file);
-      const catalog = catalogOf(id.slice(PREFIX.length + 1) as Locale, files);
+      for (const file of textFiles()) this.addWatchFile(file);
+      const [readers, locale] = id.slice(PREFIX.length + 1).split('/') as [Readers, Locale];
+      const catalog = catalogOf(readers, locale);
       return `export default JSON.parse(${JSON.stringify(JSON.stringify(catalog))});`;
     },
     hotUpdate({ file, type }) {

@@ -1,4 +1,20 @@
+import { textKey, textKeys } from '#base/textKey.ts';
+
 const DAY = 86_400_000;
+const MONTHS = textKeys([
+  'January',
+  'February',
+  'March',
+  'April',
+  'May',
+  'June',
+  'July',
+  'August',
+  'September',
+  'October',
+  'November',
+  'December',
+]);
 
 const twoDigits = (value: number) => String(value).padStart(2, '0');
 
@@ -6,13 +22,12 @@ const twoDigits = (value: number) => String(value).padStart(2, '0');
 export function chatTimeBucket(seconds: number, now = new Date()): string {
   const then = new Date(seconds * 1000);
   const yesterday = new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1);
-  if (then.toDateString() === now.toDateString()) return 'Today';
-  if (then.toDateString() === yesterday.toDateString()) return 'Yesterday';
+  if (then.toDateString() === now.toDateString()) return textKey('Today');
+  if (then.toDateString() === yesterday.toDateString()) return textKey('Yesterday');
   const age = (now.getTime() - then.getTime()) / DAY;
-  if (age <= 7) return 'Previous 7 days';
-  if (age <= 30) return 'Previous 30 days';
-  if (then.getFullYear() === now.getFullYear())
-    return then.toLocaleString('en-US', { month: 'long' });
+  if (age <= 7) return textKey('Previous 7 days');
+  if (age <= 30) return textKey('Previous 30 days');
+  if (then.getFullYear() === now.getFullYear()) return MONTHS[then.getMonth()];
   return String(then.getFullYear());
 }
 

@@ -38,7 +38,9 @@ test.each([
 });
 
 test('a switch changes every text, and of two at once the last one counts', async () => {
-  const { i18n, switchLocale, language, storage, t } = await open({});
+  const { i18n, loadAllTexts, switchLocale, language, storage, t } = await open({});
+  expect([t('Sign in'), t('Cancel')]).toEqual(['登录', 'Cancel']);
+  await loadAllTexts();
   const shown: string[] = [];
   i18n.subscribe((translator) => shown.push(translator.t('Cancel')));
   await Promise.all([switchLocale('en'), switchLocale('zh-TW'), switchLocale('en-GB')]);
@@ -46,6 +48,26 @@ test('a switch changes every text, and of two at once the last one counts', asyn
   expect([language(), storage.get('tn.locale')]).toEqual(['en-US', 'en-US']);
   await switchLocale('fr');
   expect(t('Cancel')).toBe('取消');
+});
+
+test('the first page asks once for all texts, and the next one again when they did not come', async () => {
+  let online = false;
+  vi.doMock('virtual:catalog/members/zh-CN', async (load) => {
+    if (!online) throw new Error('Offline');
+    return load();
+  });
+  const { i18n, loadAllTexts, t } = await open({});
+  await loadAllTexts();
+  expect([t('Sign in'), t('Cancel')]).toEqual(['登录', 'Cancel']);
+  online = true;
+  await loadAllTexts();
+  expect([t('Sign in'), t('Cancel')]).toEqual(['登录', '取消']);
+
+  const changed = vi.fn();
+  i18n.subscribe(changed);
+  await loadAllTexts();
+  expect(changed).toHaveBeenCalledTimes(1);
+  vi.doUnmock('virtual:catalog/members/zh-CN');
 });
 
 test.each([

@@ -14,18 +14,33 @@ export { isSupportedLocale, normalizeLocale, pickSupportedLanguage, type Locale 
 
 const inBrowser = typeof document !== 'undefined';
 
+/** What visitors' pages show, and all the rest. */
 const CATALOGS = {
-  'en-US': () => import('virtual:catalog/en-US'),
-  'zh-CN': () => import('virtual:catalog/zh-CN'),
+  'en-US': [
+    () => import('virtual:catalog/visitors/en-US'),
+    () => import('virtual:catalog/members/en-US'),
+  ],
+  'zh-CN': [
+    () => import('virtual:catalog/visitors/zh-CN'),
+    () => import('virtual:catalog/members/zh-CN'),
+  ],
 };
 
-/** Without its catalog a language shows the keys, and the next change to it tries again. */
+/** The load of all texts, from the first page on that isn't only for visitors. */
+let allTexts: Promise<void> | undefined;
+let wantsAll = false;
+
+/** What can't be loaded shows as its keys; the next page and the next change of language try again. */
 async function loadCatalog(locale: Locale): Promise<Catalog> {
-  try {
-    return (await CATALOGS[locale]()).default;
-  } catch {
-    return {};
-  }
+  const parts = CATALOGS[locale].slice(0, wantsAll ? 2 : 1).map(async (load) => {
+    try {
+      return (await load()).default;
+    } catch {
+      allTexts = undefined;
+      return {};
+    }
+  });
+  return Object.assign({}, ...(await Promise.all(parts)));
 }
 
 const translator = new Translator(loadCatalog, () => published.set(translator));
@@ -54,6 +69,13 @@ async function startInBrowser() {
   await translator.change(locale);
   document.documentElement.lang = locale;
   return translator;
+}
+
+/** Every page but a visitor's waits for this, beside the load of its code. Later switches load all texts. */
+export function loadAllTexts(): Promise<void> {
+  wantsAll = true;
+  allTexts ??= inBrowser ? translator.change() : Promise.resolve();
+  return allTexts;
 }
 
 export async function switchLocale(code: string) {

@@ -8,6 +8,7 @@ export type TextValues = Record<string, unknown>;
 export class Translator {
   language: Locale = DEFAULT_LOCALE;
   isInitialized = false;
+  #wanted = DEFAULT_LOCALE;
   #texts: Catalog = {};
   #plurals = new Intl.PluralRules(DEFAULT_LOCALE);
   #load: (locale: Locale) => Promise<Catalog | undefined>;
@@ -18,8 +19,12 @@ export class Translator {
     this.#onChange = onChange;
   }
 
-  /** Ready once the language's texts are there. Of several changes under way the last one counts. */
-  async change(locale: Locale) {
+  /**
+   * Ready once the language's texts are there. Of several changes under way the last one counts; without
+   * a language it loads the texts again of the one that was last asked for.
+   */
+  async change(locale = this.#wanted) {
+    this.#wanted = locale;
     const texts = await this.#load(locale);
     if (!texts) return;
     this.language = locale;

@@ -1,3 +1,12 @@
+import { isShownAtOnce } from '#app/layouts/paths.ts';
+import { loadAllTexts } from '#locales/i18n.ts';
+import type { LayoutLoad } from './$types.js';
+
 export const ssr = false;
 export const prerender = false;
 export const trailingSlash = 'ignore';
+
+/** Runs while the code of the page is loading. */
+export const load: LayoutLoad = async ({ url }) => {
+  if (!isShownAtOnce(url.pathname)) await loadAllTexts();
+};
