@@ -23,6 +23,8 @@ export default defineConfig({
       appDir: '_tarnis',
       files: { assets: 'public' },
       adapter: adapter({ fallback: 'index.html' }),
+      // The page rendered ahead also answers with a slash behind its address.
+      paths: { relative: false },
     }),
   ],
   // Several dev servers or test runs in one checkout each need their own cache of prepared packages.

@@ -34,12 +34,9 @@ function pageScrollOffset() {
   return Math.max(window.scrollY, scroller?.scrollTop ?? 0);
 }
 
-const TAB_BAR = '.tn-mobile-tabbar, .wx-mobile-tabbar';
-
+/** A page's top bar. Other navigations, such as an answer's map, scroll with the page. */
 const isPullZone = (target: EventTarget | null) =>
-  target instanceof Element &&
-  Boolean(target.closest('.tn-app-topbar, .tn-nav, nav')) &&
-  !target.closest(TAB_BAR);
+  target instanceof Element && target.closest('.tn-app-topbar, .tn-nav, .tn-native-nav') !== null;
 
 const isRefused = (target: EventTarget | null) =>
   !isPullZone(target) ||

@@ -7,7 +7,12 @@ import type { SessionUser } from '#api/session.ts';
 import AppGroupLayout from '#app/layouts/AppGroupLayout.svelte';
 import { showSidebar, temporaryChatEnabled, user } from '#app/stores.ts';
 
-const page = vi.hoisted(() => ({ url: new URL('https://tarnis.test/') }));
+const page = vi.hoisted(() => ({
+  url: new URL('https://tarnis.test/'),
+  route: { id: '/(app)' },
+  params: {},
+  data: {},
+}));
 vi.mock('$app/state', () => ({ page }));
 vi.mock('$app/navigation', () => ({ goto: vi.fn(), preloadCode: async () => {} }));
 

@@ -7,6 +7,11 @@ import { config, user } from '#app/stores.ts';
 import { toast } from '#components/common/toast.ts';
 
 vi.mock('$app/navigation', () => ({ goto: vi.fn() }));
+vi.mock('$app/paths', () => ({
+  match: (path: string) => ({
+    id: (/^\/(access|unavailable|community)/.test(path) ? '' : '/(app)') + path,
+  }),
+}));
 vi.mock('#app/layouts/sharedLoads.ts', () => ({ loadAhead: vi.fn() }));
 vi.mock('#components/common/toast.ts', () => ({ toast: { error: vi.fn() } }));
 

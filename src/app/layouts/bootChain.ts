@@ -92,7 +92,8 @@ export async function bootChain(): Promise<boolean> {
   const token = await findSessionToken();
   const { pathname, search } = location;
   const asked = askForSession(token);
-  if (token && !isPublicPath(pathname)) void loadAhead(pathname);
+  const isPublic = await isPublicPath(pathname);
+  if (token && !isPublic) void loadAhead(pathname);
   const found = await loadConfig(token);
   debugLog('Backend config:', found);
 
@@ -104,7 +105,7 @@ export async function bootChain(): Promise<boolean> {
   }
   config.set(found);
   const applied = asked.then(applySession);
-  if (isPublicPath(pathname)) return true;
+  if (isPublic) return true;
 
   await applied;
   const { user: signedIn, keepToken } = await asked;

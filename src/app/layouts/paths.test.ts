@@ -1,19 +1,24 @@
-import { expect, test } from 'vitest';
-import { isChatRoute, isPublicPath, needsModels } from '#app/layouts/paths.ts';
-import { routeTitleFor } from '#app/layouts/routeTitles.ts';
+import { expect, test, vi } from 'vitest';
+import { isChatRoute, isPublicPath, needsModels, pageKey } from '#app/layouts/paths.ts';
+
+const ROUTES = ['/(app)', '/(app)/exam', '/community', '/share/dialogue/c1'];
+vi.mock('$app/paths', () => ({
+  match: async (path: string) => {
+    const id = ROUTES.find((route) => (route.replace('/(app)', '') || '/') === path);
+    return id ? { id } : null;
+  },
+}));
 
 test.each([
-  ['/access', true],
-  ['/community/', true],
-  ['/community/profile/u1', true],
+  ['/community', true],
+  ['/community/no/such/page', true],
   ['/communityx', false],
   ['/share/dialogue/c1', true],
   ['/share/dialogue', false],
-  ['/publish/privacy', true],
   ['/', false],
-  ['/notifications-center', false],
-])('%s is public: %s', (path, expected) => {
-  expect(isPublicPath(path)).toBe(expected);
+  ['/exam', false],
+])('%s is public: %s', async (path, expected) => {
+  expect(await isPublicPath(path)).toBe(expected);
 });
 
 test.each([
@@ -27,10 +32,10 @@ test.each([
 });
 
 test.each([
-  ['/project/7', 'Project'],
-  ['/projects', 'Projects'],
-  ['/teaching-notifications', 'Teaching'],
-  ['/dialogue/c1', null],
-])('the toolbar calls %s %s', (path, title) => {
-  expect(routeTitleFor(path)).toBe(title);
+  ['/(app)/settings/[tab]', '/(app)/settings'],
+  ['/(app)/studio/[...path]', '/(app)/studio'],
+  ['/(app)/classroom/[id]/students', '/(app)/classroom/7/students'],
+  ['/community/profile/[userId]', '/community/profile/u1'],
+])('%s is one page as long as %s stays', (route, key) => {
+  expect(pageKey(route, { id: '7', userId: 'u1', tab: 'general', path: 'a/b' })).toBe(key);
 });

@@ -1,46 +1,27 @@
-const PUBLIC = [
-  '/access',
-  '/unavailable',
-  '/privacy',
-  '/terms',
-  '/download',
-  '/community',
-  '/moments',
-  '/discover',
-  '/publish',
-  '/preview',
-  '/notifications',
-  '/import/video',
-];
-const PUBLIC_BELOW = ['/share/dialogue/', '/community/', '/publish/', '/profile/'];
+import { match } from '$app/paths';
 
-const MOBILE_STYLE = [
-  '/community',
-  '/moments',
-  '/discover',
-  '/mobile/me',
-  '/publish',
-  '/preview',
-  '/notifications',
-];
-const MOBILE_STYLE_BELOW = ['/community/', '/mobile/me/', '/publish/', '/profile/'];
+const withoutTrailingSlash = (path: string) => path.replace(/\/+$/, '') || '/';
 
-export const withoutTrailingSlash = (path: string) => path.replace(/\/+$/, '') || '/';
-
-const isAmong = (path: string, exact: string[], above: string[]) =>
-  exact.includes(path) || above.some((start) => path.startsWith(start));
-
-/** A public page never waits for a user, and never sends a visitor to the sign-in page. */
-export const isPublicPath = (path: string) =>
-  isAmong(withoutTrailingSlash(path), PUBLIC, PUBLIC_BELOW);
-
-/** Pages that look like a phone's on every screen. */
-export const isMobileStylePath = (path: string) =>
-  isAmong(withoutTrailingSlash(path), MOBILE_STYLE, MOBILE_STYLE_BELOW);
+/**
+ * A public page never waits for a user, and never sends a visitor to the sign-in page. Public is
+ * what lies outside the folder of the signed-in pages, and whatever is looked for below it.
+ */
+export async function isPublicPath(path: string): Promise<boolean> {
+  const route = await match(path);
+  if (route) return !route.id.startsWith('/(app)');
+  const above = path.slice(0, path.lastIndexOf('/'));
+  return above !== '' && isPublicPath(above);
+}
 
 /** These pages show before the client knows anything: they are where it leads when something is missing. */
 export const isShownAtOnce = (path: string) =>
   ['/access', '/unavailable'].includes(withoutTrailingSlash(path));
+
+/** Another id in the address is another page. Another tab is not. */
+export const pageKey = (route: string | null, params: Record<string, string | undefined>) =>
+  route?.replace(/\/\[(?:\.{3})?(\w+)\]/g, (_, name: string) =>
+    /id$/i.test(name) ? `/${params[name]}` : '',
+  );
 
 export function isChatRoute(path: string): boolean {
   const bare = withoutTrailingSlash(path);

@@ -10,21 +10,21 @@ import TnPageHeader from '#components/common/TnPageHeader.svelte';
 import TnProgressBar from '#components/common/TnProgressBar.svelte';
 import TnSectionCard from '#components/common/TnSectionCard.svelte';
 
-const { page } = vi.hoisted(() => ({ page: { url: new URL('http://tarnis.local/') } }));
+const { page } = vi.hoisted(() => ({ page: { data: {} } }));
 vi.mock('$app/state', () => ({ page }));
 
 beforeEach(() => sessionStorage.clear());
 
 test.each([
-  ['/wrongbook', false, true],
-  ['/wrongbook', true, false],
-  ['/wrongbook/12', true, true],
-  ['/control/users/overview', false, false],
-])('at %s, on a phone: %s, there is a way back: %s', async (path, phone, offered) => {
-  page.url = new URL(path, page.url);
+  ['on phones', false, true],
+  ['on phones', true, false],
+  [undefined, true, true],
+  ['anywhere', false, false],
+])('no way back: %s; on a phone: %s; there is one: %s', async (noBack, phone, offered) => {
+  page.data = { title: 'Wrongbook', noBack };
   mobile.set(phone);
-  const screen = await render(TnPageHeader, { title: 'Wrongbook' });
-  await expect.element(screen.getByRole('heading', { level: 1 })).toBeVisible();
+  const screen = await render(TnPageHeader, {});
+  await expect.element(screen.getByRole('heading', { name: 'Wrongbook' })).toBeVisible();
   expect(screen.getByRole('button', { name: 'Back' }).elements()).toHaveLength(Number(offered));
 });
 

@@ -1,0 +1,3 @@
+import { admins, page } from '#app/pageInfo.ts';
+
+export const load = page({ title: 'Admin Panel', mayOpen: admins, noBack: 'anywhere' });

@@ -1,0 +1,3 @@
+import { page } from '#app/pageInfo.ts';
+
+export const load = page({ title: 'Analytics' });
