@@ -29,3 +29,8 @@ test('who signs out in one tab has signed out in all', async ({ page, context })
   await expect(page).toHaveURL('/access');
   await expect(other).toHaveURL('/access');
 });
+
+test('the sign-in page opens with a slash behind its address, too', async ({ page }) => {
+  await page.goto('/access/');
+  await expect(page.getByRole('img', { name: '图形验证码' })).toBeVisible();
+});

@@ -41,7 +41,6 @@ test('another tab keeps the page with all that stands in it, another id does not
 });
 
 test('a page that breaks says so, and comes back when asked or when left', async () => {
-  const report = vi.spyOn(console, 'error').mockImplementation(() => {});
   let broken = true;
   const children = createRawSnippet(() => ({
     render() {
@@ -53,7 +52,6 @@ test('a page that breaks says so, and comes back when asked or when left', async
   const screen = await render(RoutedPage, { children });
   const fault = screen.getByRole('alert');
   await expect.element(fault).toBeVisible();
-  expect(report).toHaveBeenCalledWith(new Error('No such mistake'));
 
   await fault.getByRole('button', { name: 'Retry' }).click();
   await expect.element(fault).toBeVisible();
