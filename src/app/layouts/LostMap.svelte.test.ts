@@ -1,13 +1,13 @@
-import { readable } from 'svelte/store';
+import { get } from 'svelte/store';
 import { expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-svelte';
 import { errorSceneForStatus } from '#app/errorScenes.ts';
 import LostMap from '#app/layouts/LostMap.svelte';
+import { i18n } from '#locales/i18n.ts';
+import { Translator } from '#locales/translator.ts';
 
-vi.mock('#locales/i18n.ts', async () => {
-  const { Translator } = await import('#locales/translator.ts');
-  return { i18n: readable(new Translator(async () => ({}), vi.fn())) };
-});
+const withoutTexts = new Translator(async () => ({}), vi.fn());
+vi.spyOn(get(i18n), 't').mockImplementation(withoutTexts.t);
 
 test.each([
   ['zh-TW', '图幅 No.401', '去登录'],
