@@ -1,3 +1,4 @@
+import { markdownToPlainText } from '#content/plainText.ts';
 import type { Question } from '../question.ts';
 import { workOut } from './sums.ts';
 import {
@@ -41,9 +42,7 @@ const refersBack = (text: string) =>
   /这个|这道|这些|它|上面|刚才|再|继续|this|that|these|\bit\b|more|again/i.test(text);
 
 const opening = (text: string, language: Language) =>
-  language === 'zh'
-    ? `我们来算“${subjectOf(text)}”。\n\n`
-    : `Let's work out “${subjectOf(text)}”.\n\n`;
+  language === 'zh' ? `我们来算“${quoted(text)}”。\n\n` : `Let's work out “${quoted(text)}”.\n\n`;
 
 const closing = (language: Language) =>
   language === 'zh'
@@ -113,7 +112,7 @@ const reviewMistake = (language: Language) =>
 | In a week | Try a variation | 10 min |`;
 
 function plan(text: string, language: Language) {
-  const about = subjectOf(text);
+  const about = quoted(text);
   return language === 'zh'
     ? `按你说的“${about}”，先排一周，每天不超过 40 分钟：
 
@@ -141,7 +140,7 @@ When are you free each day? Tell me and I will fill in the times.`;
 
 /** For everything that it was never taught, the demo model says so and still helps to begin. */
 function guide(text: string, language: Language) {
-  const about = subjectOf(text);
+  const about = quoted(text);
   return language === 'zh'
     ? `关于“${about}”，我们可以这样开始：
 
@@ -159,12 +158,8 @@ function guide(text: string, language: Language) {
 > I am the demo model that comes with Tarnis. I work without a network and know only a few topics (photosynthesis, the Pythagorean theorem and buoyancy among them) and linear equations. Once an administrator connects a model service under “Control → Settings → Models”, any question can be answered here.`;
 }
 
-/** The question in short, without the marks that would upset the Markdown around it. */
-export function subjectOf(text: string) {
-  const line = text
-    .replace(/(?<=[\d)x])\s*\*\s*(?=[\d(x])/g, ' × ')
-    .replace(/[*_`#<>|$[\]\\]/g, '')
-    .replace(/\s+/g, ' ')
-    .trim();
-  return line.length > 40 ? `${line.slice(0, 39)}…` : line;
-}
+/** The question in short. */
+export const subjectOf = (text: string) => markdownToPlainText(text, { maxLength: 40 });
+
+/** The question in short, to stand in Markdown: its signs stay signs. */
+const quoted = (text: string) => subjectOf(text).replace(/[\\*_`#<>|$[\]~]/g, '\\$&');
