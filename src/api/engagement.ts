@@ -15,8 +15,10 @@ const engagement = sessionClient({
   headers: (hasBody) => (hasBody ? JSON_BOTH_WAYS : ACCEPT_JSON),
   async read(response) {
     if (response.ok) return readJson(response);
-    const { error, detail } = asRecord(await readFailure(response));
-    throw new Error(String(asRecord(error).message || detail || `HTTP ${response.status}`));
+    throw await readFailure(response, (failure, status) => {
+      const { error, detail } = asRecord(failure);
+      return String(asRecord(error).message || detail || `HTTP ${status}`);
+    });
   },
 });
 

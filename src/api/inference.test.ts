@@ -12,9 +12,7 @@ test.each([
   ['a page', new Response('Please wait'), 'Please wait'],
 ])('%s is no answer to a question', async (_, answer, text) => {
   fakeService(answer);
-  await expect(submitChatCompletion('t', {})).rejects.toEqual(
-    typeof text === 'string' ? text : expect.stringMatching(text),
-  );
+  await expect(submitChatCompletion('t', {})).rejects.toThrow(text);
 });
 
 test('a connection is tried from the service, or from this browser with its own key', async () => {

@@ -1,4 +1,5 @@
 import { toErrorMessage } from '#api/errorText.ts';
+import { asFailure, Failure } from '#api/failure.ts';
 import { INFERENCE_CLOUD_BASE, INFERENCE_RUNTIME_BASE } from '#api/origin.ts';
 import { bearer, JSON_BOTH_WAYS, path, send, SEND_JSON, tokenClient } from '#api/request.ts';
 import { parseJson } from '#base/records.ts';
@@ -107,7 +108,7 @@ export async function submitChatCompletion(
   try {
     return await readCompletion(await complete(token, base, { body, credentials: 'include' }));
   } catch (failure) {
-    throw toErrorMessage(failure);
+    throw asFailure(failure);
   }
 }
 
@@ -115,8 +116,10 @@ async function readCompletion(response: Response): Promise<SubmittedCompletion> 
   const type = response.headers.get('content-type') ?? '';
   const text = await response.text();
   const answer = parseJson(text, undefined);
-  if (!response.ok)
-    throw answer ?? { message: text || response.statusText || `HTTP ${response.status}` };
+  if (!response.ok) {
+    const words = { message: text || response.statusText || `HTTP ${response.status}` };
+    throw new Failure(toErrorMessage(answer ?? words), response.status);
+  }
   if (answer !== undefined) return answer as SubmittedCompletion;
   if (type.includes('text/event-stream'))
     throw 'Streaming response was returned before the realtime connection was ready.';

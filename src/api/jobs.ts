@@ -1,4 +1,5 @@
 import { toErrorMessage } from '#api/errorText.ts';
+import { asFailure } from '#api/failure.ts';
 import { bearer, JSON_BOTH_WAYS, path, send, tokenClient } from '#api/request.ts';
 import { asRecord, parseJson, type UnknownRecord } from '#base/records.ts';
 
@@ -98,7 +99,7 @@ export async function generateMoACompletion(
     body: { model, prompt, responses, stream: true },
     signal: abort.signal,
   }).catch((error) => {
-    throw toErrorMessage(error);
+    throw asFailure(error);
   });
   return [response, abort];
 }

@@ -1,3 +1,4 @@
+import { Failure } from '#api/failure.ts';
 import { API_ORIGIN } from '#api/origin.ts';
 import { bearer } from '#api/request.ts';
 
@@ -131,7 +132,8 @@ export async function loadProtectedImage(
     headers: { Accept: IMAGE_TYPES, ...headers },
     credentials,
   });
-  if (!response.ok) throw new Error(`Failed to load protected image ${response.status}`);
+  if (!response.ok)
+    throw new Failure(`Failed to load protected image ${response.status}`, response.status);
   const type = response.headers.get('content-type');
   if (type && !/^image\//i.test(type))
     throw new Error(`Unexpected protected image content type ${type}`);

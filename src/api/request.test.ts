@@ -1,7 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { NETWORK_PROBLEM_MESSAGE } from '#api/errorText.ts';
+import { NETWORK_PROBLEM_MESSAGE, toErrorMessage } from '#api/errorText.ts';
+import { Failure, isGone } from '#api/failure.ts';
 import { fakeService, fakeStorage } from '#api/fakeService.ts';
 import { path, sessionClient, tokenClient, withFilter, withQuery } from '#api/request.ts';
+import { Translator } from '#locales/translator.ts';
 
 beforeEach(() => vi.unstubAllGlobals());
 
@@ -15,9 +17,7 @@ test.each([
 
 test.each(['..', '.', ''])('the id %j reaches nothing', async (id) => {
   const calls = fakeService(null);
-  await expect(tokenClient().remove('t', path`/chats/${id}`)).rejects.toBe(
-    'This item could not be found.',
-  );
+  await expect(tokenClient().remove('t', path`/chats/${id}`)).rejects.toSatisfy(isGone);
   expect(calls).toEqual([]);
 });
 
@@ -65,22 +65,37 @@ const refusal = () => Response.json({ detail: 'Wrong code' }, { status: 400 });
 const empty = (status: number) => new Response(null, { status });
 
 test.each([
-  ['its own words', refusal(), 'Wrong code'],
-  ['nothing to say', empty(502), NETWORK_PROBLEM_MESSAGE],
-  ['no JSON', new Response('<html>'), NETWORK_PROBLEM_MESSAGE],
-  ['no answer', offline, NETWORK_PROBLEM_MESSAGE],
-])('a failure with %s is thrown as one text', async (_, answer, text) => {
-  fakeService(answer);
-  await expect(tokenClient().get('t', path`/x`)).rejects.toBe(text);
+  ['its own words', refusal, 400, 'Wrong code'],
+  ['nothing to say', () => empty(502), 502, NETWORK_PROBLEM_MESSAGE],
+  ['no JSON', () => new Response('<html>'), 0, NETWORK_PROBLEM_MESSAGE],
+  ['no answer', () => offline, 0, NETWORK_PROBLEM_MESSAGE],
+])('a failure with %s carries its status and one text', async (_, answer, status, message) => {
+  fakeService(answer());
+  await expect(tokenClient().get('t', path`/x`)).rejects.toMatchObject({ status, message });
+  if (!status) return;
+  fakeService(answer());
+  await expect(sessionClient().get(path`/x`)).rejects.toMatchObject({ status, message });
 });
 
-test.each([
-  ['its own words', refusal(), 'Wrong code'],
-  ['nothing to say', empty(502), NETWORK_PROBLEM_MESSAGE],
-  ['no answer', offline, offline],
-])('of a call with the stored token, too: %s', async (_, answer, failure) => {
-  fakeService(answer);
-  await expect(sessionClient().get(path`/x`)).rejects.toBe(failure);
+test('a call with the stored token hands an error of the network on as it is', async () => {
+  fakeService(offline);
+  await expect(sessionClient().get(path`/x`)).rejects.toBe(offline);
+});
+
+test.each<[string, (failure: Failure) => unknown]>([
+  ['a template', (failure) => `${failure}`],
+  ['a stored record', (failure) => JSON.parse(JSON.stringify({ failure })).failure],
+  [
+    'the catalog',
+    (failure) =>
+      new Translator(
+        async () => ({}),
+        () => {},
+      ).t(failure as never),
+  ],
+  ['a message', (failure) => toErrorMessage(failure)],
+])('in %s a failure reads as its text alone', (_, read) => {
+  expect(read(new Failure('Wrong code', 400))).toBe('Wrong code');
 });
 
 test('an empty success is null', async () => {

@@ -1,4 +1,5 @@
 import { toErrorMessage } from '#api/errorText.ts';
+import { asFailure, Failure, usualWords, type Explain } from '#api/failure.ts';
 import { PLATFORM_API_BASE } from '#api/origin.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 
@@ -16,7 +17,7 @@ export function path(literals: TemplateStringsArray, ...segments: (string | numb
 /** An empty id would turn "delete this one" into "delete all". */
 function encodeSegment(value: string | number): string {
   const segment = String(value ?? '');
-  if (['', '.', '..'].includes(segment)) throw new Error('This item could not be found.');
+  if (['', '.', '..'].includes(segment)) throw new Failure('This item could not be found.', 404);
   return encodeURIComponent(segment);
 }
 
@@ -77,9 +78,11 @@ export async function readJson(response: Response): Promise<unknown> {
 
 export const readBlob = (response: Response): Promise<Blob> => response.blob();
 
-/** What a refused call says about itself; null when that cannot be read. */
-export const readFailure = (response: Response): Promise<unknown> =>
-  response.json().catch(() => null);
+/** The failure to throw for a refused call, in the service's own words where it has any. */
+export async function readFailure(response: Response, explain = usualWords): Promise<Failure> {
+  const body: unknown = await response.json().catch(() => null);
+  return new Failure(explain(body, response.status), response.status);
+}
 
 const verbs = <Call>(call: (method: string) => Call) => ({
   get: call('GET'),
@@ -97,8 +100,7 @@ export interface TokenClientOptions {
   alwaysAuthorize?: boolean;
   credentials?: RequestCredentials;
   read?: (response: Response) => Promise<unknown>;
-  /** Turns a failure into the text to throw. */
-  explain?: (failure: unknown) => string;
+  explain?: Explain;
 }
 
 type TokenCall = <Answer = unknown>(
@@ -111,13 +113,19 @@ type TokenCall = <Answer = unknown>(
 
 /**
  * Calls whose token the caller hands over. Every failure, one of the network included, is thrown as
- * its display text.
+ * a `Failure`.
  */
 export function tokenClient(usual: TokenClientOptions = {}) {
   const call =
     (method: string) =>
     async (token: string, target: Path, body?: unknown, special?: TokenClientOptions) => {
-      const options = { headers: SEND_JSON, read: readJson, explain, ...usual, ...special };
+      const options = {
+        headers: SEND_JSON,
+        read: readJson,
+        explain: usualWords,
+        ...usual,
+        ...special,
+      };
       const { base, credentials, language, alwaysAuthorize } = options;
       const headers = {
         ...options.headers,
@@ -126,16 +134,14 @@ export function tokenClient(usual: TokenClientOptions = {}) {
       };
       try {
         const response = await send(method, target, { base, headers, body, credentials });
-        if (!response.ok) throw await readFailure(response);
+        if (!response.ok) throw await readFailure(response, options.explain);
         return await options.read(response);
       } catch (failure) {
-        throw options.explain(failure);
+        throw asFailure(failure, options.explain);
       }
     };
   return verbs((method) => call(method) as TokenCall);
 }
-
-const explain = (failure: unknown) => toErrorMessage(failure);
 
 export interface SessionClientOptions {
   headers?: (hasBody: boolean) => Headers;
@@ -146,8 +152,8 @@ export interface SessionClientOptions {
 type SessionCall = <Answer = unknown>(target: Path, body?: unknown) => Promise<Answer>;
 
 /**
- * Calls that take the stored token and the session's cookie themselves. A refused call throws its
- * display text; an error of the network reaches the caller as it is.
+ * Calls that take the stored token and the session's cookie themselves. A refused call throws a
+ * `Failure`; an error of the network reaches the caller as it is.
  */
 export function sessionClient(options: SessionClientOptions = {}) {
   const { headers = (hasBody) => (hasBody ? SEND_JSON : ACCEPT_JSON), read = readAnswer } = options;
@@ -165,6 +171,7 @@ export function sessionClient(options: SessionClientOptions = {}) {
 
 export async function readAnswer(response: Response): Promise<unknown> {
   if (response.ok) return readJson(response);
-  const failure = await readFailure(response);
-  throw toErrorMessage(failure, `Request failed with status ${response.status}`);
+  throw await readFailure(response, (failure, status) =>
+    toErrorMessage(failure, `Request failed with status ${status}`),
+  );
 }

@@ -1,16 +1,7 @@
 import { toErrorMessage } from '#api/errorText.ts';
 import { PLATFORM_API_BASE } from '#api/origin.ts';
 import { getResourceContentAuth } from '#api/protectedResources.ts';
-import {
-  ACCEPT_JSON,
-  bearer,
-  JSON_BOTH_WAYS,
-  path,
-  readFailure,
-  send,
-  tokenClient,
-  withQuery,
-} from '#api/request.ts';
+import { ACCEPT_JSON, JSON_BOTH_WAYS, path, tokenClient, withQuery } from '#api/request.ts';
 import { createLineStreamReader } from '#api/streams.ts';
 import { asRecord, isRecord, parseJson } from '#base/records.ts';
 
@@ -83,16 +74,14 @@ async function followProcessing(token: string, record: ResourceRecord) {
   if (error) throw new Error(typeof error === 'string' ? error : toErrorMessage(error));
 }
 
-async function getFileProcessStatus(token: string, fileId: string): Promise<Response> {
+function getFileProcessStatus(token: string, fileId: string): Promise<Response> {
   const target = withQuery(path`/resources/${fileId}/process/status`, { stream: true });
-  try {
-    const response = await send('GET', target, { headers: { ...ACCEPT_JSON, ...bearer(token) } });
-    if (response.ok) return response;
-    const fallback = `Failed to get file processing status (${response.status})`;
-    throw toErrorMessage(await readFailure(response), fallback);
-  } catch (failure) {
-    throw new Error(toErrorMessage(failure));
-  }
+  return resources.get(token, target, undefined, {
+    headers: ACCEPT_JSON,
+    read: async (response) => response,
+    explain: (failure, status) =>
+      toErrorMessage(failure, `Failed to get file processing status (${status})`),
+  });
 }
 
 export const getFileById = (token: string, fileId: string) =>

@@ -1,4 +1,5 @@
 import { toErrorMessage } from '#api/errorText.ts';
+import { asFailure } from '#api/failure.ts';
 import { SYSTEM_API_BASE } from '#api/origin.ts';
 import { clearPageCache } from '#api/pageCache.ts';
 import { bearer, path, readFailure, readJson, send, SEND_JSON, tokenClient } from '#api/request.ts';
@@ -169,12 +170,10 @@ export const getBootstrapConfig = (token = ''): Promise<AppConfig> =>
 export const getBackendRelease = (token: string) =>
   release.get<{ version?: string } | null>(token, path`/release`);
 
-/** Throws an error that carries the HTTP status, for `isAuthError`. */
 export async function getSessionUser(token: string): Promise<SessionUser> {
   const response = await askForUser(bearer(token));
   if (response.ok) return normalizeSessionUser(await readJson(response));
-  const message = toErrorMessage(await readFailure(response), response.statusText);
-  throw Object.assign(new Error(message), { status: response.status });
+  throw await readFailure(response, (failure) => toErrorMessage(failure, response.statusText));
 }
 
 /** The user whom the session cookie names; null when it names none. */
@@ -182,7 +181,7 @@ export async function getCookieSessionUser(): Promise<SessionUser | null> {
   const response = await askForUser();
   if (response.ok) return normalizeSessionUser(await readJson(response));
   if (response.status === 401 || response.status === 403) return null;
-  throw toErrorMessage(await readFailure(response));
+  throw await readFailure(response);
 }
 
 const askForUser = (authorization = {}) =>
@@ -197,7 +196,7 @@ const askForUser = (authorization = {}) =>
  */
 export async function userSignOut(): Promise<{ redirect_url?: string } | null> {
   const answer = await deleteSession().catch((failure) => {
-    throw toErrorMessage(failure);
+    throw asFailure(failure);
   });
   sessionStore.clear();
   clearPageCache();

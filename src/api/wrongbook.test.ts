@@ -40,7 +40,10 @@ test.each([
   ['nothing', new Response('', { status: 502 }), NETWORK_PROBLEM_MESSAGE],
 ])('a refusal as %s', async (_, answer, text) => {
   fakeService(answer);
-  await expect(deleteWrongbook('w1')).rejects.toBe(text);
+  await expect(deleteWrongbook('w1')).rejects.toMatchObject({
+    message: text,
+    status: answer.status,
+  });
 });
 
 test('stored default texts are shown in the language of the user', () => {

@@ -1,5 +1,6 @@
 import type { TeacherFeedback } from '#api/corrections.ts';
 import { toErrorMessage } from '#api/errorText.ts';
+import { Failure } from '#api/failure.ts';
 import type { ReviewState } from '#api/learning/wrongbookReview.ts';
 import { ACCEPT_JSON, JSON_BOTH_WAYS, path, sessionClient, withQuery } from '#api/request.ts';
 import type { ResourceRecord } from '#api/resources.ts';
@@ -16,7 +17,8 @@ async function readAnswer(response: Response): Promise<unknown> {
   const answer = text ? parseJson(text, text) : null;
   if (response.ok) return answer;
   const failure = typeof answer === 'string' ? visibleText(answer) : answer;
-  throw toErrorMessage(failure, `请求失败：${response.status} ${response.statusText}`.trim());
+  const fallback = `请求失败：${response.status} ${response.statusText}`.trim();
+  throw new Failure(toErrorMessage(failure, fallback), response.status);
 }
 
 const visibleText = (html: string) =>

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-svelte';
+import { Failure } from '#api/failure.ts';
 import type { SessionUser } from '#api/session.ts';
 import { config, models, settings, socket, user } from '#app/stores.ts';
 import Chat from '#chat/Chat.svelte';
@@ -70,6 +71,24 @@ async function scrollTo(top: number) {
   await new Promise((resolve) => setTimeout(resolve, 50));
 }
 const distance = () => area().scrollHeight - area().scrollTop - area().clientHeight;
+
+test('a chat that is gone offers a new one; one that is out of reach can be tried again', async () => {
+  const gone = await show('c1');
+  await expect.element(gone.getByText(/It may have been deleted/)).toBeVisible();
+  await expect.element(gone.getByRole('button', { name: 'New Chat' })).toBeVisible();
+  await expect.element(gone.getByRole('button', { name: 'Retry' })).not.toBeInTheDocument();
+  await gone.unmount();
+
+  store('c1', 'What is a root?', 'A plant part');
+  service.onRead = () => {
+    throw new Failure('Check your network');
+  };
+  const away = await show('c1');
+  await expect.element(away.getByText('Check your network')).toBeVisible();
+  service.onRead = () => {};
+  await away.getByRole('button', { name: 'Retry' }).click();
+  await expect.element(away.getByText('A plant part')).toBeVisible();
+});
 
 test('an edited question is another version; the first one keeps what followed', async () => {
   store('c1', 'What is a root?', 'A plant part', 'And in algebra?', 'A number');

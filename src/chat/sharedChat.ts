@@ -1,9 +1,8 @@
 import { getChatByShareId } from '#api/conversations.ts';
+import { Failure } from '#api/failure.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import { normalizeChatRecord } from '#chat/record/recordRepair.ts';
 import type { MessageTree } from '#chat/types.ts';
-
-export const NOT_SHARED = 'Share link expired or not found';
 
 /** A chat as its owner has shared it. */
 export interface SharedChat {
@@ -16,11 +15,10 @@ export interface SharedChat {
   author: { id: string };
 }
 
-/** Fails with `NOT_SHARED` where there is nothing to show, else with the reason. */
 export async function readSharedChat(shareId: string): Promise<SharedChat> {
   const row = await getChatByShareId(readSessionToken(), shareId);
   const chat = normalizeChatRecord(row?.chat);
-  if (!chat) throw NOT_SHARED;
+  if (!chat) throw new Failure('Share link expired or not found', 404);
   return {
     id: row.id,
     title: chat.title,

@@ -36,13 +36,13 @@ export class Translator {
 
   /**
    * A numeric `count` prefers the key's plural form. Values are inserted as they are, never escaped.
-   * Without any, the text stays as it stands: it may be somebody's own.
+   * Without any, the text stays as it stands: it may be somebody's own. A failure reads as its text.
    */
   t = (key: string, values?: TextValues): string => {
     const plural =
       typeof values?.count === 'number' &&
       this.#texts[`${key}_${this.#plurals.select(values.count)}`];
-    const text = plural || this.#texts[key] || key;
+    const text = plural || this.#texts[key] || String(key);
     if (!values || !text.includes('{{')) return text;
     return text.replace(/\{\{\s*(\w+)\s*\}\}/g, (_, name) => String(values[name] ?? ''));
   };

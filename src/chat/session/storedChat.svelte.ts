@@ -5,7 +5,7 @@ import {
   updateChatById,
   type ConversationRow,
 } from '#api/conversations.ts';
-import { toErrorMessage } from '#api/errorText.ts';
+import { Failure } from '#api/failure.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import { mayInChats } from '#app/chatRights.ts';
 import { selectedFolder, settings, socket, temporaryChatEnabled, user } from '#app/stores.ts';
@@ -58,7 +58,7 @@ export class StoredChat {
 
   loading = $state(false);
   /** Why the chat could not be opened; `load()` tries again. */
-  loadError = $state('');
+  loadError = $state.raw<unknown>();
 
   /** The name of a temporary chat before it was saved; answers on their way still use it. */
   protected formerId = '';
@@ -107,11 +107,11 @@ export class StoredChat {
   /** Reads the chat from the service. What went wrong stands in `loadError`. */
   async load(): Promise<boolean> {
     this.loading = true;
-    this.loadError = '';
+    this.loadError = undefined;
     try {
       this.row = await getChatById(readSessionToken(), this.id);
       const chat = normalizeChatRecord(this.row?.chat);
-      if (!chat) throw 'Chat not found';
+      if (!chat) throw new Failure('Chat not found', 404);
       const mayCompare = mayInChats(get(user), 'model_comparison');
       this.selectedModels = mayCompare ? chat.models : chat.models.slice(0, 1);
       this.title = chat.title;
@@ -121,7 +121,7 @@ export class StoredChat {
       this.restoreUnsaved();
       return true;
     } catch (failure) {
-      this.loadError = get(i18n).t(toErrorMessage(failure, 'Chat not found'));
+      this.loadError = failure;
       return false;
     } finally {
       this.loading = false;

@@ -1,0 +1,35 @@
+import { toErrorMessage } from '#api/errorText.ts';
+
+/** Turns what went wrong into the text to show. */
+export type Explain = (failure: unknown, status: number) => string;
+export const usualWords: Explain = (failure) => toErrorMessage(failure);
+
+/**
+ * A call that the service refused or did not answer. Wherever a text is wanted it reads as its
+ * display text alone: `${failure}`, a toast, a field of a record that is stored.
+ */
+export class Failure extends Error {
+  /** The HTTP status of the refusal; 0 when no answer came, or none that can be read. */
+  readonly status: number;
+
+  constructor(text: string, status = 0, options?: ErrorOptions) {
+    super(text, options);
+    this.status = status;
+  }
+
+  override toString(): string {
+    return this.message;
+  }
+  toJSON(): string {
+    return this.message;
+  }
+}
+
+/** What broke on the way to the service or back. A refusal stays what it is. */
+export function asFailure(cause: unknown, explain = usualWords): Failure {
+  return cause instanceof Failure ? cause : new Failure(explain(cause, 0), 0, { cause });
+}
+
+/** Whether the service knows nothing of what was asked for, so that trying again is of no use. */
+export const isGone = (failure: unknown): boolean =>
+  failure instanceof Failure && [404, 410].includes(failure.status);
