@@ -69,12 +69,10 @@ export const pinnedChats = writable<ChatListItem[]>([]);
 export const tags = writable<ChatTag[]>([]);
 export const folders = writable<ChatFolder[]>([]);
 export const selectedFolder = writable<ChatFolder | null>(null);
-/** Empty for a new chat. */
-export const chatId = writable('');
-export const chatTitle = writable('');
+/** Of the chat on screen. They are empty without one, and what is written to them goes to its page. */
+export { chatId, chatSelectedModels, chatTitle } from '#app/openChat.svelte.ts';
 /** null: the person has switched it off against their own default. */
 export const temporaryChatEnabled = writable<boolean | null>(false);
-export const chatSelectedModels = writable<string[]>(['']);
 export const models = writable<CatalogModel[]>([]);
 export const audioQueue = writable<unknown>(null);
 export const chatArtifacts = writable<{ type: 'iframe' | 'svg'; content: string }[] | null>(null);

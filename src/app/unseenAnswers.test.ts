@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { notifyNative } from '#app/native/bridge.ts';
-import { chatId, isLastActiveTab, settings, temporaryChatEnabled } from '#app/stores.ts';
+import { claimOpenChat } from '#app/openChat.svelte.ts';
+import { isLastActiveTab, settings, temporaryChatEnabled } from '#app/stores.ts';
 import { handleConversationEvent } from '#app/unseenAnswers.ts';
 import { showAnswerToast } from '#community/answerToast.ts';
 import { refreshChats, refreshTags } from '#conversations/chatLists.ts';
@@ -19,7 +20,7 @@ beforeEach(() => {
   vi.stubGlobal('document', page);
   vi.stubGlobal('window', {});
   page.visibilityState = 'visible';
-  chatId.set('open');
+  claimOpenChat({ id: 'open', title: '', selectedModels: [''] });
   temporaryChatEnabled.set(false);
 });
 

@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-svelte';
+import { page as route } from '$app/state';
 import { Failure } from '#api/failure.ts';
 import type { SessionUser } from '#api/session.ts';
-import { config, models, settings, socket, user } from '#app/stores.ts';
+import { chatId, config, models, settings, socket, user } from '#app/stores.ts';
 import Chat from '#chat/Chat.svelte';
 import { eventOf, FakeService, FakeSocket, model, world } from '#chat/fixtures/fakeService.ts';
 import { liveChats } from '#chat/session/liveChat.svelte.ts';
@@ -13,8 +14,19 @@ function fixture() {
   return import('#chat/fixtures/fakeService.ts');
 }
 vi.mock('$app/navigation', () => ({ goto: vi.fn(async () => {}) }));
-const route = vi.hoisted(() => ({ url: new URL('http://tarnis.test/'), shallow: null }));
-vi.mock('$app/state', () => ({ page: route }));
+vi.mock('$app/state', () => {
+  let url = $state.raw(new URL('http://tarnis.test/'));
+  const page = {
+    shallow: null,
+    get url() {
+      return url;
+    },
+    set url(next) {
+      url = next;
+    },
+  };
+  return { page };
+});
 vi.mock('#api/conversations.ts', async () => (await fixture()).fakeModule('conversations'));
 vi.mock('#api/jobs.ts', async () => (await fixture()).fakeModule('jobs'));
 vi.mock('#api/education.ts', () => ({ getMyEducationAiAccess: async () => ({}) }));
@@ -38,7 +50,7 @@ afterEach(() => {
 });
 
 function at(address: string) {
-  route.url = new URL(address, 'http://tarnis.test');
+  Object.assign(route, { url: new URL(address, 'http://tarnis.test') });
 }
 
 /** Stores a chat in which each text answers the one before it. */
@@ -217,4 +229,41 @@ test('of several answers, the conversation goes on from the selected one', async
   await vi.waitFor(() => expect(service.asked).toHaveLength(1));
   const sent = service.asked[0].messages as ChatMessage[];
   expect(sent.map(({ content }) => content)).toEqual(['What is a root?', 'A number', 'Go on']);
+});
+
+test('a chat inside another page goes on when only that page changes its address', async () => {
+  store('c1', 'What is a root?', 'A plant part');
+  store('c2', 'What is a leaf?', 'The end of a branch');
+  const isOpen: string[] = [];
+  onTestFinished(chatId.subscribe((id) => isOpen.push(id)));
+  const screen = await render(Chat, { chatIdProp: 'c1', embedded: true });
+  await expect.element(screen.getByText('A plant part')).toBeVisible();
+  await userEvent.click(composer()!);
+  await userEvent.keyboard('Half a thought');
+
+  const opened = vi.fn();
+  service.onRead = opened;
+  at('/wrongbook/w1?panel=chat');
+  await screen.rerender({ embedded: true });
+  expect(opened).not.toHaveBeenCalled();
+  expect(composed()).toBe('Half a thought');
+
+  await screen.rerender({ chatIdProp: 'c2' });
+  await expect.element(screen.getByText('The end of a branch')).toBeVisible();
+  await screen.unmount();
+  expect(isOpen).toEqual(['', 'c1', 'c2', '']);
+});
+
+test('who comes back to a running answer can ask on when it has ended', async () => {
+  store('c1', 'What is a root?', 'A plant part');
+  const screen = await show('c1');
+  await expect.element(screen.getByText('A plant part')).toBeVisible();
+  await userEvent.click(composer()!);
+  await userEvent.keyboard('Go on{Enter}');
+  await vi.waitFor(() => expect(service.asked).toHaveLength(1));
+  await screen.unmount();
+
+  const again = await show('c1');
+  await again.getByRole('button', { name: 'Stop' }).click();
+  await expect.element(again.getByRole('button', { name: 'Send message' })).toBeVisible();
 });

@@ -4,11 +4,9 @@ import { goto } from '$app/navigation';
 import type { CatalogModel } from '#api/assistants.ts';
 import { updateFolderById } from '#api/chatFolders.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
+import type { OpenChat } from '#app/openChat.svelte.ts';
 import {
-  chatId,
   chats,
-  chatSelectedModels,
-  chatTitle,
   config,
   models,
   selectedFolder,
@@ -52,14 +50,14 @@ export interface ChatPageOptions {
 const sameIds = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
 /**
- * What surrounds the open chat: which one it is, the models, the address, the stores that other
- * parts of the frame read, and the actions behind menus.
+ * What surrounds the open chat: which one it is, the models, the address, and the actions behind
+ * menus.
  *
  * `Chat` makes one, calls `start` when it mounts (the answer ends it), and `open` or `startNew`
  * after every navigation, also one to the same address. What belongs to one chat, the composer
  * included, is keyed by it: `{#key page.session}`.
  */
-export class ChatPage {
+export class ChatPage implements OpenChat {
   session = $state.raw<ChatSession>(new ChatSession());
   readonly embedded: boolean;
   /** The chat whose title is being asked for, and the one whose deletion is to be confirmed. */
@@ -68,8 +66,6 @@ export class ChatPage {
 
   #view: ChatPageView;
   #clock: Clock;
-  /** This page itself is writing the chosen models. */
-  #choosing = false;
   #knowsModels = false;
 
   constructor({ embedded = false, view = {}, clock = systemClock }: ChatPageOptions = {}) {
@@ -79,19 +75,16 @@ export class ChatPage {
   }
 
   start(): () => void {
-    this.#publish();
     const ends = [
-      chatTitle.subscribe((title) => (this.session.title = title)),
-      chatSelectedModels.subscribe((ids) => this.#onChoice(ids)),
       models.subscribe((catalogue) => this.#onCatalogue(catalogue)),
       selectedFolder.subscribe((folder) => {
         const ids = folder?.data?.model_ids;
-        if (ids?.length && !sameIds(ids, this.session.selectedModels)) this.#choose(ids);
+        if (ids?.length) this.session.selectModels(ids);
       }),
       chats.subscribe((list) => {
         const { id, title } = this.session;
         const listed = id && !title && list?.find((row) => row.id === id);
-        if (listed) chatTitle.set(listed.title);
+        if (listed) this.title = listed.title;
       }),
       on(document, 'visibilitychange', () => {
         if (document.hidden) this.session.secure();
@@ -108,6 +101,36 @@ export class ChatPage {
     };
   }
 
+  // What the frame knows of the open chat, and may change
+
+  get id(): string {
+    return this.session.id;
+  }
+  set id(id: string) {
+    if (id === this.id) return;
+    if (!id) this.newChat();
+    else if (this.embedded) void this.open(id);
+    else void goto(`/dialogue/${id}`);
+  }
+
+  get title(): string {
+    return this.session.title;
+  }
+  set title(title: string) {
+    this.session.title = title;
+  }
+
+  get selectedModels(): string[] {
+    return this.session.selectedModels;
+  }
+  /** The person chooses other models; the next new chat and the folder follow. */
+  set selectedModels(ids: string[]) {
+    if (sameIds(ids, this.selectedModels)) return;
+    this.session.selectModels(keepAvailable(ids, get(models)));
+    if (this.id) rememberModels(ids);
+    void this.#keepForFolder(ids);
+  }
+
   /** Shows a stored chat. When another one is asked for meanwhile, this one is dropped. */
   async open(id: string) {
     const known = liveChats.get(id) as ChatSession | undefined;
@@ -122,7 +145,6 @@ export class ChatPage {
     const { session } = this;
     if (!(await session.load()) || !session.onScreen) return;
     session.selectModels(keepAvailable(session.selectedModels, get(models)));
-    this.#publish();
     if (!session.composer.restoreDraft()) session.composer.applyDefaultFilters();
   }
 
@@ -171,40 +193,11 @@ export class ChatPage {
     this.session = session;
     if (former !== session) former.leave(this.#view);
     session.enter(this.#view);
-    this.#publish();
-  }
-
-  // The stores by which the frame and the sidebar know the open chat
-
-  #publish() {
-    const { id, title, selectedModels } = this.session;
-    chatId.set(id);
-    chatTitle.set(title);
-    this.#choose(selectedModels);
   }
 
   #onNamed() {
-    const { id, title } = this.session;
-    const isNew = id !== get(chatId);
-    chatId.set(id);
-    chatTitle.set(title);
-    if (isNew && !this.embedded && !this.session.temporary)
-      void goto(`/dialogue/${id}`, { replace: true, shallow: true });
-  }
-
-  #choose(ids: string[]) {
-    this.#choosing = true;
-    this.session.selectModels(ids);
-    if (!sameIds(ids, get(chatSelectedModels))) chatSelectedModels.set(ids);
-    this.#choosing = false;
-  }
-
-  /** The person has chosen other models; the next new chat and the folder follow. */
-  #onChoice(ids: string[]) {
-    if (this.#choosing || sameIds(ids, this.session.selectedModels)) return;
-    this.#choose(keepAvailable(ids, get(models)));
-    if (this.session.id) rememberModels(ids);
-    void this.#keepForFolder(ids);
+    if (!this.embedded && !this.session.temporary)
+      void goto(`/dialogue/${this.id}`, { replace: true, shallow: true });
   }
 
   #onCatalogue(catalogue: CatalogModel[]) {
@@ -212,7 +205,7 @@ export class ChatPage {
     const available = keepAvailable(selectedModels, catalogue);
     const isFirst = !this.#knowsModels && catalogue.length > 0;
     this.#knowsModels ||= isFirst;
-    if (!sameIds(available, selectedModels)) this.#choose(available);
+    if (!sameIds(available, selectedModels)) this.session.selectModels(available);
     else if (isFirst && !composer.selectedFilterIds.length) composer.applyDefaultFilters();
   }
 
@@ -248,8 +241,8 @@ export class ChatPage {
     deleteChatHandler: (id) => (this.deleting = id || null),
     cloneChatHandler: cloneChat,
     refreshChatList: refreshChats,
-    chatId: this.session.id || null,
-    chatTitle: this.session.title || null,
+    chatId: this.id || null,
+    chatTitle: this.title || null,
     shareEnabled: this.#hasBegun,
   });
 

@@ -2,6 +2,7 @@ import { get } from 'svelte/store';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { goto } from '$app/navigation';
 import type { SessionUser } from '#api/session.ts';
+import { claimOpenChat, releaseOpenChat } from '#app/openChat.svelte.ts';
 import {
   chatId,
   chatSelectedModels,
@@ -53,10 +54,22 @@ beforeEach(() => {
   selectedFolder.set(null);
   user.set({ id: 'u1', name: 'Lin', role: 'user', access: {} } as SessionUser);
   temporaryChatEnabled.set(false);
-  page = new ChatPage({ clock: new FakeClock() });
-  end = page.start();
+  showPage();
 });
 afterEach(() => end());
+
+/** As when the person goes to another page: the new one is there before the old one has gone. */
+function showPage() {
+  const former = end;
+  const shown = (page = new ChatPage({ clock: new FakeClock() }));
+  claimOpenChat(shown);
+  const stop = shown.start();
+  end = () => {
+    stop();
+    releaseOpenChat(shown);
+  };
+  former();
+}
 
 function store(id: string, content: string, model = 'a') {
   const message = { id: `${id}-1`, parentId: null, childrenIds: [], role: 'user', content };
@@ -76,11 +89,7 @@ test.each(['one page', 'a page for each'])(
     service.onRead = (id) => id === 'slow' && answer.promise;
 
     void page.open('slow');
-    if (pages !== 'one page') {
-      end();
-      page = new ChatPage({ clock: new FakeClock() });
-      end = page.start();
-    }
+    if (pages !== 'one page') showPage();
     await page.open('quick');
     answer.release();
     await settle();
@@ -162,4 +171,20 @@ test('the school decides before the habit whether a new chat is temporary', () =
   expect(modeFor({ private_sessions: false }, true, true)).toBe(false);
   expect(modeFor({}, true, false)).toBe(true);
   expect(modeFor({}, true, null)).toBe(false);
+});
+
+test('what the frame changes about the open chat reaches it, and nothing outlives its page', async () => {
+  store('c1', 'Hello');
+  await page.open('c1');
+  chatTitle.set('Another title');
+  chatSelectedModels.update((ids) => [...ids, 'b']);
+  expect(page.session).toMatchObject({ title: 'Another title', selectedModels: ['a', 'b'] });
+  chatId.set('');
+  expect(goto).toHaveBeenCalledExactlyOnceWith('/');
+
+  end();
+  chatId.set('c2');
+  chatTitle.set('Nobody reads this');
+  expect([get(chatId), get(chatTitle), get(chatSelectedModels)]).toEqual(['', '', ['']]);
+  expect(goto).toHaveBeenCalledOnce();
 });

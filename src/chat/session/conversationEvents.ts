@@ -77,7 +77,7 @@ export async function applyConversationEvent(
       return session.follow('smooth');
 
     case 'chat:title':
-      session.rename(textOf(event?.data));
+      session.title = textOf(event?.data);
       return refreshChats();
     case 'chat:tags':
       await Promise.all([session.refreshRow(), refreshTags()]);

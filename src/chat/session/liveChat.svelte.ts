@@ -30,7 +30,7 @@ export interface ChatView {
   readAloud?(answerId: string): void;
   /** The answer is complete and reported. */
   onAnswerDone?(answer: ChatMessage): void;
-  /** The chat has got its id, or another title. */
+  /** The chat has got its id. */
   onNamed?(): void;
 }
 
@@ -307,11 +307,6 @@ export class LiveChat extends StoredChat {
 
   follow(behavior: ScrollBehavior = 'auto') {
     if (this.autoScroll) this.view.scrollToBottom?.(behavior);
-  }
-
-  rename(title: string) {
-    this.title = title;
-    this.view.onNamed?.();
   }
 
   async refreshRow() {
