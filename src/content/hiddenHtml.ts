@@ -1,3 +1,4 @@
+import { raised, startsWithTag } from '#content/htmlTags.ts';
 import { decodeMarkdownEntities } from '#content/htmlText.ts';
 
 /** A model's thoughts: while one is open, all that follows belongs to it. */
@@ -63,12 +64,13 @@ export function extractMarkdownHtmlText(html: string | null | undefined): string
       const alt = /\salt\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s>]+))/i.exec(tag);
       return alt?.[1] ?? alt?.[2] ?? alt?.[3] ?? '';
     })
+    .replace(/<sup\b[^>]*>([^<]*)<\/sup>/gi, (_, inside: string) => raised(inside))
     .replace(/<br\b[^>]*>/gi, '\n')
     .replace(/<li\b[^>]*>/gi, '\n• ')
     .replace(/<\/(?:li|tr)\s*>/gi, '\n')
     .replace(/<\/t[dh]\s*>/gi, '\t')
     .replace(BLOCK_TAGS, '\n')
-    .replace(/<\/?[a-z][^>]*>/gi, '');
+    .replace(/<\/?[a-z][^>]*>/gi, (tag) => (startsWithTag(tag) ? '' : tag));
   return decodeMarkdownEntities(text)
     .replace(/\r\n?/g, '\n')
     .replace(/\u00a0/g, ' ')

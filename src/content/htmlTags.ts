@@ -8,6 +8,29 @@ const BLOCK =
   'dt fieldset figcaption figure footer form h1 h2 h3 h4 h5 h6 header hr html legend li main menu nav ol ' +
   'optgroup option p picture pre section select summary table tbody td textarea tfoot th thead title tr ul';
 
+const REST =
+  'audio base canvas embed file head iframe image link math meta noscript object param script source ' +
+  'status style svg template think thinking thought track video';
+
+/** "x<b and c>d" is no tag either: few attributes go without a value. */
+const ATTRIBUTE =
+  '[\\w:@.-]+\\s*=\\s*(?:"[^"]*"|\'[^\']*\'|[^\\s"\'=<>`]+)|' +
+  '(?:open|controls|checked|disabled|hidden|reversed|selected|autoplay|loop|muted|allowfullscreen|async|defer)(?=[\\s/>])';
+const names = `${LINE} ${BLOCK} ${REST}`.split(' ');
+const TAG_START = new RegExp(`^</?(?:${names.join('|')})(?:\\s+(?:${ATTRIBUTE}))*\\s*/?>`, 'i');
+
+export const startsWithTag = (text: string) => TAG_START.test(text);
+
+/** Whether a text that ends within angle brackets may go on as a tag. */
+export function mayBecomeTag(text: string): boolean {
+  const [, name, rest] = /^<\/?([a-z][a-z\d]*)([^<>]*)$/i.exec(text) ?? [];
+  if (!name) return /^<\/?$/.test(text);
+  const begun = name.toLowerCase();
+  return rest
+    ? names.includes(begun) && /^\s[\s\w:@."'=/-]*/.test(rest)
+    : names.some((known) => known.startsWith(begun));
+}
+
 const inLine = new Set(LINE.split(' '));
 const single = new Set('br col hr img input wbr'.split(' '));
 const known = new Set(`${LINE} ${BLOCK}`.split(' '));

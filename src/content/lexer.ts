@@ -8,6 +8,7 @@ import { lexBlocks } from '#content/syntax/lexBlocks.ts';
 import { markdownExtensions, type MarkdownMathToken } from '#content/syntax/markdownExtensions.ts';
 import { normalizeMathTokenText } from '#content/syntax/mathSpans.ts';
 import { nesting } from '#content/syntax/nesting.ts';
+import { knownTags, tagsAsWritten } from '#content/syntax/tags.ts';
 
 const titleAttribute = (title?: string | null) =>
   title ? ` title="${escapeHtmlAttribute(title)}"` : '';
@@ -23,7 +24,7 @@ export const tarnisMarkdownOptions: MarkedExtension = {
   gfm: true,
   silent: true,
   hooks: { emStrongMask: maskEmphasis },
-  tokenizer: { ...emphasis, ...nesting },
+  tokenizer: { ...emphasis, ...nesting, ...knownTags },
   renderer: {
     code({ text, lang }) {
       const language = (lang ?? '')
@@ -59,6 +60,15 @@ export const tarnisMarkdownOptions: MarkedExtension = {
 
 /** The one reader of Markdown in the client. */
 export const markdownLexer = new Marked(tarnisMarkdownOptions);
+
+const ELEMENTS = ['details', 'wholeElement', 'sup', 'sub'];
+
+/** Reads what people write themselves: their tags are words. */
+export const ownTextLexer = new Marked({
+  ...tarnisMarkdownOptions,
+  tokenizer: { ...tarnisMarkdownOptions.tokenizer, ...tagsAsWritten },
+  extensions: tarnisMarkdownOptions.extensions!.filter(({ name }) => !ELEMENTS.includes(name)),
+});
 
 export function getMarkdownTokens(content: string | null | undefined): Token[] {
   return lexBlocks(content ?? '', markdownLexer.defaults);

@@ -1,5 +1,6 @@
 import type { Token, Tokens } from 'marked';
 import { describe, expect, test } from 'vitest';
+import { ownTextLexer } from '#content/lexer.ts';
 import {
   findMarkdownDetailsEnd,
   findMarkdownMathEnd,
@@ -7,6 +8,7 @@ import {
   getMarkdownTokens,
   renderMarkdownHtml,
 } from '#content/markdown.ts';
+import { lexBlocks } from '#content/syntax/lexBlocks.ts';
 
 /** Tokens in a line: `paragraph("so ", math"x^2")`. */
 function outline(tokens: Token[]): string {
@@ -71,8 +73,21 @@ test.each([
     'text"a " html"<script>b</script>" text" " html"<b>" text"c" html"</b>"',
   ],
   ['<@U:1|Li> <#t>', 'mention"<@U:1|Li>" text" " mention"<#t>"'],
+  ['H<sub>2</sub>O 10<sup>8</sup>', 'text"H" sub(text"2") text"O 10" sup(text"8")'],
+  ['x<y and y>z, vector<int>', 'text"x<y and y>z, vector<int>"'],
+  ['a<b and c>d <b>e</b>', 'text"a<b and c>d " html"<b>" text"e" html"</b>"'],
 ])('%s', (text, expected) => {
   expect(outline(getMarkdownTokens(text))).toBe(`paragraph(${expected})`);
+});
+
+test('people speak of the tags that they write', () => {
+  const read = (text: string) => outline(lexBlocks(text, ownTextLexer.defaults));
+  expect(read('请解释 <html> 和 <b>*a*</b>')).toBe(
+    'paragraph(text"请解释 <html> 和 <b>" em(text"a") text"</b>")',
+  );
+  expect(read('<div>\n<details>x</details>')).toBe(
+    'paragraph(text"<div>" br"\n" text"<details>x</details>")',
+  );
 });
 
 /** Emphasis in angle brackets. */

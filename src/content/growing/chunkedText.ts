@@ -1,4 +1,4 @@
-import type { Links, Token } from 'marked';
+import type { Links, Marked, Token } from 'marked';
 import {
   CHUNK_MIN_SPAN,
   hasDisclosure,
@@ -6,6 +6,7 @@ import {
   splitMarkdownChunks,
 } from '#content/growing/chunks.ts';
 import { GrowingTokens } from '#content/growing/growingTokens.ts';
+import { markdownLexer } from '#content/lexer.ts';
 
 /** A piece of a long text as the page shows it. An unchanged piece is the same object as before. */
 export interface MarkdownChunk {
@@ -44,15 +45,17 @@ export class ChunkedText {
   isComplete = true;
   #id: string;
   #prepare: (text: string) => string;
+  #lexer: Marked;
   #links: Links = Object.create(null);
   #pieces: Piece[] = [];
   /** How much of the text is on the page, in characters. */
   #shown = 0;
 
   /** `prepare` may change a text within its lines, but must keep the lines. */
-  constructor(id = '', prepare = (text: string) => text) {
+  constructor(id = '', prepare = (text: string) => text, lexer = markdownLexer) {
     this.#id = id;
     this.#prepare = prepare;
+    this.#lexer = lexer;
   }
 
   /**
@@ -68,7 +71,8 @@ export class ChunkedText {
     let left = space;
 
     this.#pieces = contents.map((content, index) => ({
-      reader: this.#pieces[index]?.reader ?? new GrowingTokens(this.#links, this.#prepare),
+      reader:
+        this.#pieces[index]?.reader ?? new GrowingTokens(this.#links, this.#prepare, this.#lexer),
       chunk: this.#pieces[index]?.chunk,
       content,
     }));

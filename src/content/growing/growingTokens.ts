@@ -1,4 +1,4 @@
-import type { Links, Token, Tokens } from 'marked';
+import type { Links, Marked, Token, Tokens } from 'marked';
 import { findOpenDisplayMath, settleOpenTail } from '#content/growing/openTail.ts';
 import { markdownLexer } from '#content/lexer.ts';
 import { lexBlocks } from '#content/syntax/lexBlocks.ts';
@@ -17,11 +17,17 @@ export class GrowingTokens {
   #settledSource = '';
   #links: Links;
   #prepare: (text: string) => string;
+  #lexer: Marked;
 
   /** `links` may be shared by the pieces of one text. `prepare` may change a text within its lines, but must keep the lines. */
-  constructor(links: Links = Object.create(null), prepare = (text: string) => text) {
+  constructor(
+    links: Links = Object.create(null),
+    prepare = (text: string) => text,
+    lexer = markdownLexer,
+  ) {
     this.#links = links;
     this.#prepare = prepare;
+    this.#lexer = lexer;
   }
 
   read(source: string, done = true): Token[] {
@@ -30,7 +36,7 @@ export class GrowingTokens {
     if (!source.startsWith(this.#settledSource)) this.#startAgain();
     const tail = this.#prepare(source.slice(this.settledLength));
     const links = Object.assign(Object.create(null), this.#links) as Links;
-    const open = lexBlocks(done ? tail : settleOpenTail(tail), markdownLexer.defaults, links);
+    const open = lexBlocks(done ? tail : settleOpenTail(tail), this.#lexer.defaults, links);
     const count = done ? open.length : settledCount(open, tail);
     if (this.#define(open.slice(0, count)) && this.#settled.length > 0) {
       // Links that were read before may point to the new address.

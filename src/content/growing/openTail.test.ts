@@ -19,6 +19,7 @@ test.each([
   ['an image waits', 'look ![cat](https://exa', 'look '],
   ['a tag waits', 'a <details type="rea', 'a '],
   ['a comparison does not', 'a < b', 'a < b'],
+  ['not even without blanks', 'if x<y and', 'if x<y and'],
   ['a dash may become a list', 'steps:\n-', 'steps:\n'],
   ['a number may become one', 'steps:\n1.', 'steps:\n'],
   ['a table waits for its second line', 'x\n\n| a | b |\n|--', 'x\n\n'],

@@ -1,4 +1,5 @@
 import { findOpenFence } from '#content/codeFences.ts';
+import { mayBecomeTag } from '#content/htmlTags.ts';
 import {
   findMarkdownMathEnd,
   holdsWords,
@@ -159,7 +160,7 @@ function readLink(rest: string): Step | null {
 }
 
 function readTag(rest: string): Step | null {
-  const isOpen = /^(?:&#?\w{0,10}|<(?:[a-zA-Z/!@#][^>]*)?)$/.test(rest);
+  const isOpen = /^(?:&#?\w{0,10}|<[!@#][^>]*)$/.test(rest) || mayBecomeTag(rest);
   return isOpen && rest.length < HELD_BACK_LIMIT ? HOLD : null;
 }
 

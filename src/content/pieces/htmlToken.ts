@@ -69,7 +69,9 @@ export function readHtml(html: string, purifier: DOMPurify): HtmlPart {
   const only = children.length === 1 && !textContent?.trim() ? readElement(children[0]) : null;
   const part = only ?? readMedia(content);
   if (part) return part;
-  // Signs that were escaped stay signs: read as Markdown, they would become tags again.
-  const text = extractMarkdownHtmlText(html).replaceAll('<', '&lt;');
+  // Signs that were escaped stay signs: read as Markdown, they would become tags again. Exponents stay raised.
+  const text = extractMarkdownHtmlText(html.replace(/<(\/?su[bp])\b[^<>]*>/gi, '\uE07D$1\uE07E'))
+    .replaceAll('<', '&lt;')
+    .replace(/\uE07D(\/?\w+)\uE07E/g, '<$1>');
   return text ? { kind: 'text', text } : NOTHING;
 }
