@@ -16,7 +16,10 @@ test.each([
   ],
   [`$i18n.t(names[kind ?? 'other'] ?? 'Unknown')`, ['Unknown']],
   [`$i18n.t(\`Plain\`) + $i18n.t(\`Role - \${role}\`)`, ['Plain']],
-  [`toast.error('Lost'); { id: 'one', label: textKey('One') }`, ['Lost', 'One']],
+  [
+    `toErrorMessage(await read('x', 1), 'Lost'); { id: 'one', label: textKey('One') }`,
+    ['Lost', 'One'],
+  ],
   [`textKeys({ 'x-y': 'One', list: ['Two', "Three"] }); other('x')`, ['One', 'Two', 'Three']],
   [`$i18n.t('Role - ' + role); split('x'); list.at(0)`, []],
 ])('finds the keys in %s', (source, keys) => {

@@ -1,18 +1,25 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 
+const CALL = /(?<![\w$])(?:t|translate|toast\.error|toErrorMessage|Failure|textKeys?)\(/g;
+
 /**
- * The literal keys that a source looks up or marks for it: `t('Key')`, `t(open ? 'Hide' : 'Show')`,
- * `t(name || 'Unnamed')`, `toast.error('Key')`, `textKey('Key')`, `textKeys({ one: 'Key', two: 'Key' })`.
+ * The literal keys that a source looks up, `t('Key')`, `t(open ? 'Hide' : 'Show')`, `t(name || 'Unnamed')`;
+ * hands over to be shown, `toast.error('Key')`, `toErrorMessage(failure, 'Key')`,
+ * `new Failure('Key', 404)`; or marks,
+ * `textKey('Key')`, `textKeys({ one: 'Key', two: 'Key' })`.
  */
 export function literalKeys(source: string) {
   const found: { key: string; line: number }[] = [];
-  for (const call of source.matchAll(/(?<![\w$])(?:t|toast\.error|textKeys?)\(/g)) {
+  for (const call of source.matchAll(CALL)) {
     const before = source.slice(0, call.index).split('\n');
     if (/^\s*(?:\/\/|\/?\*)/.test(before.at(-1)!)) continue;
-    const line = before.length;
-    const read = call[0] === 'textKeys(' ? tableValues : literalValues;
-    for (const key of read(source, call.index + call[0].length)) found.push({ key, line });
+    const [first, second = []] = argumentsAt(source, call.index + call[0].length);
+    const keys =
+      call[0] === 'textKeys('
+        ? tableValues(first)
+        : literalValues(call[0] === 'toErrorMessage(' ? second : first);
+    for (const key of keys) found.push({ key, line: before.length });
   }
   return found;
 }
@@ -24,26 +31,30 @@ const isLiteral = (token: string) => /^(?:['"]|`(?!.*\$\{))/s.test(token);
 const unescaped = (text: string) => text.replace(/\\(.)/gs, (_, c) => (c === 'n' ? '\n' : c));
 const valueOf = (literal: string) => unescaped(literal.slice(1, -1));
 
-/** The tokens of a call's arguments from `start` to its closing bracket, each with its depth. */
-function argumentTokens(source: string, start: number) {
-  const tokens: { token: string; depth: number }[] = [];
-  TOKEN.lastIndex = start;
-  for (let depth = 0, match; (match = TOKEN.exec(source));) {
-    const token = match[0];
-    if (depth === 0 && token === ')') break;
-    if (/^[([{]$/.test(token)) depth++;
-    if (/^[)\]}]$/.test(token)) depth--;
-    if (token.trim()) tokens.push({ token, depth });
-  }
-  return tokens;
+interface Token {
+  text: string;
+  /** How many brackets of the argument stand open. */
+  depth: number;
 }
 
-/** The texts that the argument beginning at `start` can have as its value. */
-function literalValues(source: string, start: number) {
-  const all = argumentTokens(source, start);
-  const end = all.findIndex(({ token, depth }) => depth === 0 && token === ',');
-  const argument = end < 0 ? all : all.slice(0, end);
-  const tokens = ['', ...argument.map(({ token, depth }) => (depth ? '(' : token)), ''];
+/** The arguments of the call whose brackets open before `start`, as tokens. */
+function argumentsAt(source: string, start: number) {
+  const args: Token[][] = [[]];
+  TOKEN.lastIndex = start;
+  for (let depth = 0, match; (match = TOKEN.exec(source));) {
+    const text = match[0];
+    if (depth === 0 && text === ')') break;
+    if (/^[([{]$/.test(text)) depth++;
+    if (/^[)\]}]$/.test(text)) depth--;
+    if (depth === 0 && text === ',') args.push([]);
+    else if (text.trim()) args.at(-1)!.push({ text, depth });
+  }
+  return args;
+}
+
+/** The texts that an argument can have as its value. */
+function literalValues(argument: Token[]) {
+  const tokens = ['', ...argument.map(({ text, depth }) => (depth ? '(' : text)), ''];
   return tokens
     .filter(
       (token, at) =>
@@ -55,10 +66,10 @@ function literalValues(source: string, start: number) {
 }
 
 /** All texts in a table, except the names of its properties. */
-function tableValues(source: string, start: number) {
-  const tokens = argumentTokens(source, start).map(({ token }) => token);
-  return tokens.filter((token, at) => isLiteral(token) && tokens[at + 1] !== ':').map(valueOf);
-}
+const tableValues = (table: Token[]) =>
+  table
+    .filter(({ text }, at) => isLiteral(text) && table[at + 1]?.text !== ':')
+    .map(({ text }) => valueOf(text));
 
 /** A quoted text can begin at every quote: markup has apostrophes of its own. */
 const QUOTED = /(?=(['"`])((?:\\.|(?!\1)[^\\])*)\1)/gs;

@@ -1,6 +1,9 @@
 import { toErrorMessage } from '#api/errorText.ts';
+import { textKey, textKeys } from '#base/textKey.ts';
 
-export const PASSWORD_RULE = 'Password must be 8-20 characters and include letters and numbers.';
+export const PASSWORD_RULE = textKey(
+  'Password must be 8-20 characters and include letters and numbers.',
+);
 
 export function isValidPassword(password: string): boolean {
   return /^\S{8,20}$/.test(password) && hasLetterAndDigit(password);
@@ -21,7 +24,10 @@ export function passwordStrength(password: string): { score: number; label: stri
     /[^A-Za-z0-9]/.test(password) || password.length >= 14,
   ].filter(Boolean).length;
   const score = Math.max(1, points);
-  return { score, label: ['Weak password', 'Medium password', 'Strong password'][score - 1] };
+  return {
+    score,
+    label: textKeys(['Weak password', 'Medium password', 'Strong password'])[score - 1],
+  };
 }
 
 export function isValidEmailAddress(text: string): boolean {
@@ -57,6 +63,6 @@ export function accessErrorMessage(failure: unknown): string {
   const { detail, message } = Object(failure);
   const text = [failure, detail, message].find((value) => typeof value === 'string' && value);
   if (/ACCOUNT_DISABLED|账号已被停用/.test(String(text)))
-    return 'This account has been disabled. Contact your school.';
+    return textKey('This account has been disabled. Contact your school.');
   return toErrorMessage(failure, 'Uh-oh! There was an issue with the response.');
 }

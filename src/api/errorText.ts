@@ -1,8 +1,9 @@
 import { asRecord, isRecord, parseJson } from '#base/records.ts';
+import { textKey } from '#base/textKey.ts';
 
 // Both are also keys of the catalogs: whoever shows a text translates it.
-export const NETWORK_PROBLEM_MESSAGE = '您的网络可能有问题，请检查网络后重试。';
-export const SLOW_NETWORK_MESSAGE = '您的网速较慢，请稍后重试。';
+export const NETWORK_PROBLEM_MESSAGE = textKey('您的网络可能有问题，请检查网络后重试。');
+export const SLOW_NETWORK_MESSAGE = textKey('您的网速较慢，请稍后重试。');
 
 /** Texts that ask the person to act. They are shown whatever else they hold. */
 const KEEP = [

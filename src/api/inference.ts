@@ -1,8 +1,9 @@
-import { toErrorMessage } from '#api/errorText.ts';
+import { NETWORK_PROBLEM_MESSAGE, toErrorMessage } from '#api/errorText.ts';
 import { asFailure, Failure } from '#api/failure.ts';
 import { INFERENCE_CLOUD_BASE, INFERENCE_RUNTIME_BASE } from '#api/origin.ts';
 import { bearer, JSON_BOTH_WAYS, path, send, SEND_JSON, tokenClient } from '#api/request.ts';
 import { parseJson } from '#base/records.ts';
+import { textKey } from '#base/textKey.ts';
 
 /** The connections to model providers. The lists go by the connection's position. */
 export interface CloudInferenceConfig {
@@ -37,7 +38,7 @@ const settings = tokenClient({
 const connections = tokenClient({
   base: INFERENCE_CLOUD_BASE,
   headers: JSON_BOTH_WAYS,
-  explain: (failure) => `Tarnis connection: ${toErrorMessage(failure, 'Network Problem')}`,
+  explain: (failure) => `Tarnis connection: ${toErrorMessage(failure, NETWORK_PROBLEM_MESSAGE)}`,
 });
 
 export const getCloudConfig = (token = '') =>
@@ -56,7 +57,7 @@ export async function verifyCloudConnection(
   { url, key, config }: Partial<CloudConnection>,
   direct = false,
 ): Promise<unknown> {
-  if (!url) throw 'Cloud connection: URL is required';
+  if (!url) throw textKey('Cloud connection: URL is required');
   const always = { alwaysAuthorize: true };
   return direct
     ? connections.get(key ?? '', path`/models`, undefined, { ...always, base: url })
@@ -122,6 +123,6 @@ async function readCompletion(response: Response): Promise<SubmittedCompletion> 
   }
   if (answer !== undefined) return answer as SubmittedCompletion;
   if (type.includes('text/event-stream'))
-    throw 'Streaming response was returned before the realtime connection was ready.';
+    throw textKey('Streaming response was returned before the realtime connection was ready.');
   throw text || `Unexpected response type: ${type || 'unknown'}`;
 }

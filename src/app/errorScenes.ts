@@ -1,3 +1,5 @@
+import { textKey, textKeys } from '#base/textKey.ts';
+
 export type ErrorActionKind = 'signin' | 'home' | 'retry';
 
 export interface ErrorAction {
@@ -17,9 +19,21 @@ export interface ErrorScene {
   actions: ErrorAction[];
 }
 
-const SIGN_IN: ErrorAction = { kind: 'signin', labelKey: 'Tarnis Error — Sign in', primary: true };
-const RETRY: ErrorAction = { kind: 'retry', labelKey: 'Tarnis Error — Retry', primary: true };
-const HOME: ErrorAction = { kind: 'home', labelKey: 'Tarnis Error — Go home', primary: true };
+const SIGN_IN: ErrorAction = {
+  kind: 'signin',
+  labelKey: textKey('Tarnis Error — Sign in'),
+  primary: true,
+};
+const RETRY: ErrorAction = {
+  kind: 'retry',
+  labelKey: textKey('Tarnis Error — Retry'),
+  primary: true,
+};
+const HOME: ErrorAction = {
+  kind: 'home',
+  labelKey: textKey('Tarnis Error — Go home'),
+  primary: true,
+};
 const OR_HOME: ErrorAction = { ...HOME, primary: false };
 
 /** The service gave no configuration: there is no map to be lost on yet. */
@@ -27,8 +41,8 @@ export const PUBLIC_FALLBACK_SCENE: ErrorScene = {
   id: 'folded',
   code: '',
   seed: 7,
-  titleKey: 'Tarnis Error — Public fallback title',
-  bodyKey: 'Tarnis Error — Public fallback body',
+  titleKey: textKey('Tarnis Error — Public fallback title'),
+  bodyKey: textKey('Tarnis Error — Public fallback body'),
   actions: [RETRY, OR_HOME],
 };
 
@@ -39,21 +53,40 @@ export function errorSceneForStatus(status: unknown): ErrorScene {
 }
 
 function sceneFor(status: number): Omit<ErrorScene, 'seed' | 'code'> {
-  if (status === 401) return { id: 'gate', ...texts('Sign in'), actions: [SIGN_IN, OR_HOME] };
-  if (status === 403) return { id: 'fog', ...texts('Permission'), actions: [HOME] };
-  if (status < 500) return { id: 'blank', ...texts('Not found'), actions: [HOME] };
+  if (status === 401)
+    return {
+      id: 'gate',
+      ...textKeys({
+        titleKey: 'Tarnis Error — Sign in heading',
+        bodyKey: 'Tarnis Error — Sign in body',
+      }),
+      actions: [SIGN_IN, OR_HOME],
+    };
+  if (status === 403)
+    return {
+      id: 'fog',
+      ...textKeys({
+        titleKey: 'Tarnis Error — Permission heading',
+        bodyKey: 'Tarnis Error — Permission body',
+      }),
+      actions: [HOME],
+    };
+  if (status < 500)
+    return {
+      id: 'blank',
+      ...textKeys({
+        titleKey: 'Tarnis Error — Not found heading',
+        bodyKey: 'Tarnis Error — Not found body',
+      }),
+      actions: [HOME],
+    };
   return {
     id: 'compass',
-    titleKey: 'Tarnis Error — Heading',
-    bodyKey: 'Tarnis Error — Body',
+    titleKey: textKey('Tarnis Error — Heading'),
+    bodyKey: textKey('Tarnis Error — Body'),
     actions: [RETRY, OR_HOME],
   };
 }
-
-const texts = (name: string) => ({
-  titleKey: `Tarnis Error — ${name} heading`,
-  bodyKey: `Tarnis Error — ${name} body`,
-});
 
 export function sheetLabelFor(
   scene: ErrorScene,

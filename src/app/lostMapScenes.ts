@@ -1,4 +1,5 @@
 import type { ErrorScene } from '#app/errorScenes.ts';
+import { textKey } from '#base/textKey.ts';
 
 export const LOST_MAP_SCENE_WIDTH = 560;
 export const LOST_MAP_SCENE_HEIGHT = 400;
@@ -48,7 +49,11 @@ const OBSTACLES: Partial<Record<SceneId, Record<string, string>>> = {
 
 const MARKS: Record<SceneId, SceneMark[]> = {
   gate: [
-    { className: 'tn-lost-map__tag', at: { x: 470, y: 108 }, textKey: 'Tarnis Error — Pass tag' },
+    {
+      className: 'tn-lost-map__tag',
+      at: { x: 470, y: 108 },
+      textKey: textKey('Tarnis Error — Pass tag'),
+    },
   ],
   fog: [
     { className: 'tn-lost-map__fog tn-lost-map__fog--a', at: { x: 430, y: 132 } },
@@ -62,7 +67,7 @@ const MARKS: Record<SceneId, SceneMark[]> = {
     {
       className: 'tn-lost-map__uncharted',
       at: { x: 462, y: 160 },
-      textKey: 'Tarnis Error — Uncharted',
+      textKey: textKey('Tarnis Error — Uncharted'),
     },
   ],
   compass: [
@@ -78,7 +83,7 @@ const HERE_MARKS: SceneMark[] = [
   {
     className: 'tn-lost-map__here-label',
     at: { x: 86, y: 330 },
-    textKey: 'Tarnis Error — You are here',
+    textKey: textKey('Tarnis Error — You are here'),
   },
 ];
 

@@ -1,3 +1,5 @@
+import { textKey } from '#base/textKey.ts';
+
 export type ShortcutCategory = 'Chat' | 'Global' | 'Input' | 'Message';
 
 export interface Shortcut {
@@ -12,57 +14,67 @@ export interface Shortcut {
 
 /** Every shortcut of the signed-in area. Those that write and stop answers are the composer's own. */
 export const SHORTCUTS = {
-  newChat: { name: 'New Chat', keys: ['mod', 'shift', 'O'], category: 'Chat' },
+  newChat: { name: textKey('New Chat'), keys: ['mod', 'shift', 'O'], category: 'Chat' },
   newTemporaryChat: {
-    name: 'New Temporary Chat',
+    name: textKey('New Temporary Chat'),
     keys: ['mod', 'shift', "'"],
     category: 'Chat',
   },
   deleteChat: {
-    name: 'Delete Chat',
+    name: textKey('Delete Chat'),
     keys: ['mod', 'shift', 'Backspace', 'Delete'],
     category: 'Chat',
   },
-  search: { name: 'Search', keys: ['mod', 'K'], category: 'Global' },
-  openSettings: { name: 'Open Settings', keys: ['mod', '.'], category: 'Global' },
-  showShortcuts: { name: 'Show Shortcuts', keys: ['mod', '/'], category: 'Global' },
-  toggleSidebar: { name: 'Toggle Sidebar', keys: ['mod', 'shift', 'S'], category: 'Global' },
-  closeModal: { name: 'Close Modal', keys: ['Escape'], category: 'Global' },
-  focusInput: { name: 'Focus Chat Input', keys: ['shift', 'Escape'], category: 'Input' },
+  search: { name: textKey('Search'), keys: ['mod', 'K'], category: 'Global' },
+  openSettings: { name: textKey('Open Settings'), keys: ['mod', '.'], category: 'Global' },
+  showShortcuts: { name: textKey('Show Shortcuts'), keys: ['mod', '/'], category: 'Global' },
+  toggleSidebar: {
+    name: textKey('Toggle Sidebar'),
+    keys: ['mod', 'shift', 'S'],
+    category: 'Global',
+  },
+  closeModal: { name: textKey('Close Modal'), keys: ['Escape'], category: 'Global' },
+  focusInput: { name: textKey('Focus Chat Input'), keys: ['shift', 'Escape'], category: 'Input' },
   acceptAutocomplete: {
-    name: 'Accept Autocomplete Generation\nJump to Prompt Variable',
+    name: textKey('Accept Autocomplete Generation\nJump to Prompt Variable'),
     keys: ['Tab'],
     category: 'Input',
   },
   preventFileCreation: {
-    name: 'Prevent File Creation',
+    name: textKey('Prevent File Creation'),
     keys: ['mod', 'shift', 'V'],
     category: 'Input',
-    tooltip: 'Only active when "Paste Large Text as File" setting is toggled on.',
+    tooltip: textKey('Only active when "Paste Large Text as File" setting is toggled on.'),
   },
-  attachFile: { name: 'Attach File From Knowledge', keys: ['#'], category: 'Input' },
-  addPrompt: { name: 'Add Custom Prompt', keys: ['/'], category: 'Input' },
-  talkToModel: { name: 'Talk to Model', keys: ['@'], category: 'Input' },
+  attachFile: { name: textKey('Attach File From Knowledge'), keys: ['#'], category: 'Input' },
+  addPrompt: { name: textKey('Add Custom Prompt'), keys: ['/'], category: 'Input' },
+  talkToModel: { name: textKey('Talk to Model'), keys: ['@'], category: 'Input' },
   generateMessagePair: {
-    name: 'Generate Message Pair',
+    name: textKey('Generate Message Pair'),
     keys: ['mod', 'shift', 'Enter'],
     category: 'Message',
-    tooltip: 'Only active when the chat input is in focus.',
+    tooltip: textKey('Only active when the chat input is in focus.'),
   },
-  regenerateResponse: { name: 'Regenerate Response', keys: ['mod', 'R'], category: 'Message' },
+  regenerateResponse: {
+    name: textKey('Regenerate Response'),
+    keys: ['mod', 'R'],
+    category: 'Message',
+  },
   stopGenerating: {
-    name: 'Stop Generating',
+    name: textKey('Stop Generating'),
     keys: ['Escape'],
     category: 'Message',
-    tooltip: 'Only active when the chat input is in focus and an LLM is generating a response.',
+    tooltip: textKey(
+      'Only active when the chat input is in focus and an LLM is generating a response.',
+    ),
   },
   copyLastResponse: {
-    name: 'Copy Last Response',
+    name: textKey('Copy Last Response'),
     keys: ['mod', 'shift', 'C'],
     category: 'Message',
   },
   copyLastCodeBlock: {
-    name: 'Copy Last Code Block',
+    name: textKey('Copy Last Code Block'),
     keys: ['mod', 'shift', ';'],
     category: 'Message',
   },

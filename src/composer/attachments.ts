@@ -5,6 +5,7 @@ import { readSessionToken } from '#api/sessionToken.ts';
 import { config, models, user } from '#app/stores.ts';
 import { isImageFile, readFileDataUrl } from '#base/files.ts';
 import { loadOnce } from '#base/loadOnce.ts';
+import { textKey } from '#base/textKey.ts';
 import type { ChatSession } from '#chat/session/chatSession.svelte.ts';
 import type { ComposerFile } from '#chat/types.ts';
 import { toast } from '#components/common/toast.ts';
@@ -47,7 +48,7 @@ export class Attachments {
     const maxCount = get(config)?.file?.max_count;
     if (maxCount != null && this.#composer.files.length + files.length > maxCount)
       return refuse([
-        'You can only chat with a maximum of {{maxCount}} file(s) at a time.',
+        textKey('You can only chat with a maximum of {{maxCount}} file(s) at a time.'),
         { maxCount },
       ]);
     this.#queue = this.#queue.then(async () => {
@@ -62,7 +63,7 @@ export class Attachments {
     if (refusal) return refuse(refusal);
     if (!isImageFile(file)) return void this.uploadFileHandler(file);
     if (!capableModels(this.#session.effectiveModels, 'vision', get(models)).length)
-      return refuse(['Selected model(s) do not support image inputs']);
+      return refuse([textKey('Selected model(s) do not support image inputs')]);
     try {
       const picture = await this.#preparePicture(file);
       const url = await readFileDataUrl(picture);
@@ -143,7 +144,7 @@ export class Attachments {
 
 async function upload(file: File, process: boolean): Promise<Partial<ComposerFile>> {
   const record = await uploadFile(readSessionToken(), file, null, process);
-  if (!record?.id) throw new Error('Failed to upload file.');
+  if (!record?.id) throw new Error(textKey('Failed to upload file.'));
   const { collection_name, content_type } = { ...record, ...record.meta };
   return {
     file: record,

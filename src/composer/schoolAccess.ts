@@ -1,9 +1,10 @@
 import type { EducationAiAccess } from '#api/education.ts';
+import { textKey } from '#base/textKey.ts';
 
 const REASONS: [RegExp, string][] = [
-  [/freeze|blocked/i, 'AI chat is frozen. Contact your principal.'],
-  [/time/i, 'Outside allowed chat hours'],
-  [/alumni/i, 'Alumni accounts cannot start new AI chats'],
+  [/freeze|blocked/i, textKey('AI chat is frozen. Contact your principal.')],
+  [/time/i, textKey('Outside allowed chat hours')],
+  [/alumni/i, textKey('Alumni accounts cannot start new AI chats')],
 ];
 
 /** Why the school doesn't let the person chat now; empty when it does. */

@@ -1,6 +1,7 @@
 import type { CatalogModel } from '#api/assistants.ts';
 import type { AppConfig, SessionUser } from '#api/session.ts';
 import { asRecord } from '#base/records.ts';
+import { textKey } from '#base/textKey.ts';
 import { contentTypeAccepted, mediaContentType } from '#composer/mediaTypes.ts';
 import type { TextValues } from '#locales/translator.ts';
 
@@ -13,13 +14,15 @@ const MEGABYTE = 1024 * 1024;
 export function checkUpload(file: File, limits: AppConfig['file']): Refusal | null {
   const maxSize = limits?.max_size;
   if (maxSize != null && file.size > maxSize * MEGABYTE)
-    return ['File size should not exceed {{maxSize}} MB.', { maxSize }];
-  if (file.size === 0) return ['You cannot upload an empty file.'];
+    return [textKey('File size should not exceed {{maxSize}} MB.'), { maxSize }];
+  if (file.size === 0) return [textKey('You cannot upload an empty file.')];
   const media = mediaContentType(file);
   const { enabled, supported_content_types } = limits?.media_processing ?? {};
   if (media && !(enabled && contentTypeAccepted(media, supported_content_types)))
     return [
-      'This audio or video format cannot be processed. Upload a supported document, image, or transcript instead.',
+      textKey(
+        'This audio or video format cannot be processed. Upload a supported document, image, or transcript instead.',
+      ),
     ];
   return null;
 }
@@ -42,8 +45,8 @@ export function checkAttaching(
 ): Refusal | null {
   const mayAttach =
     person?.role === 'admin' || asRecord(person?.access?.conversation).attachments === true;
-  if (!mayAttach) return ['You do not have permission to upload files.'];
+  if (!mayAttach) return [textKey('You do not have permission to upload files.')];
   if (capableModels(modelIds, 'file_upload', catalogue).length < modelIds.length)
-    return ['Model(s) do not support file upload'];
+    return [textKey('Model(s) do not support file upload')];
   return null;
 }

@@ -11,6 +11,7 @@ import {
 import { toErrorMessage } from '#api/errorText.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import { chatId as openChatId, chatTitle } from '#app/stores.ts';
+import { textKey } from '#base/textKey.ts';
 import { liveChats } from '#chat/session/liveChat.svelte.ts';
 import { deleteWithUndo } from '#components/common/deleteWithUndo.ts';
 import { toast } from '#components/common/toast.ts';
@@ -50,7 +51,7 @@ export async function renameChat(chatId: string, title: string): Promise<boolean
     if (get(openChatId) === chatId) chatTitle.set(text);
     void refreshChats();
     void refreshPinnedChats();
-  }, 'Failed to update chat');
+  }, textKey('Failed to update chat'));
 }
 
 export function cloneChat(chatId: string, title?: string): Promise<boolean> {
@@ -58,7 +59,7 @@ export function cloneChat(chatId: string, title?: string): Promise<boolean> {
     const copy = await cloneChatById(readSessionToken(), chatId, title);
     void refreshChats();
     await goto(`/dialogue/${copy.id}`);
-  }, 'Failed to clone chat');
+  }, textKey('Failed to clone chat'));
 }
 
 export async function moveChat(chatId: string, folderId: string): Promise<boolean> {
@@ -84,7 +85,7 @@ export function archiveChatWithUndo(chatId: string): Promise<boolean> {
     attempt(async () => {
       await toggle();
       if (wasOpen) await goto(`/dialogue/${chatId}`);
-    }, 'Failed to archive chat');
+    }, textKey('Failed to archive chat'));
 
   return attempt(async () => {
     await toggle();
@@ -93,7 +94,7 @@ export function archiveChatWithUndo(chatId: string): Promise<boolean> {
       duration: 6000,
       action: { label: t('Undo'), onClick: undo },
     });
-  }, 'Failed to archive chat');
+  }, textKey('Failed to archive chat'));
 }
 
 interface DeleteOptions {

@@ -1,4 +1,5 @@
 import type { ChatListItem } from '#api/conversations.ts';
+import { textKey } from '#base/textKey.ts';
 import { markdownToPlainText } from '#content/plainText.ts';
 
 export interface ChatGroup {
@@ -9,7 +10,7 @@ export interface ChatGroup {
 
 /** Pinned chats first, then the others under the headings of their time, in the list's own order. */
 export function groupChatHistory(pinned: ChatListItem[], chats: ChatListItem[]): ChatGroup[] {
-  const groups: ChatGroup[] = pinned.length ? [{ key: 'Pinned', items: pinned }] : [];
+  const groups: ChatGroup[] = pinned.length ? [{ key: textKey('Pinned'), items: pinned }] : [];
   const pinnedIds = new Set(pinned.map(({ id }) => id));
   let current: ChatGroup | undefined;
   for (const chat of chats) {

@@ -1,5 +1,6 @@
 import type { CatalogModel } from '#api/assistants.ts';
 import { FuzzySearch } from '#base/fuzzySearch.svelte.ts';
+import { textKey } from '#base/textKey.ts';
 
 interface ModelFilter {
   id: string;
@@ -10,9 +11,13 @@ interface ModelFilter {
 }
 
 const CONNECTIONS: ModelFilter[] = [
-  { id: 'local', label: 'Local', keeps: (model) => model.connection_type === 'local' },
-  { id: 'external', label: 'External', keeps: (model) => model.connection_type === 'external' },
-  { id: 'direct', label: 'Direct', keeps: (model) => model.direct === true },
+  { id: 'local', label: textKey('Local'), keeps: (model) => model.connection_type === 'local' },
+  {
+    id: 'external',
+    label: textKey('External'),
+    keeps: (model) => model.connection_type === 'external',
+  },
+  { id: 'direct', label: textKey('Direct'), keeps: (model) => model.direct === true },
 ];
 
 const isListed = (model: CatalogModel) => !model.info?.meta?.hidden;

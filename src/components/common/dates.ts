@@ -1,8 +1,18 @@
+import { textKey, textKeys } from '#base/textKey.ts';
+
 /** A date, milliseconds since 1970 or an ISO text. The service's seconds are multiplied by 1000 first. */
 export type DateValue = Date | number | string | null | undefined;
 
 const DAY = 86_400_000;
-const WEEKDAYS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'];
+const WEEKDAYS = textKeys([
+  'Sunday',
+  'Monday',
+  'Tuesday',
+  'Wednesday',
+  'Thursday',
+  'Friday',
+  'Saturday',
+]);
 
 function validDate(value: DateValue): Date | null {
   if (!(value instanceof Date) && typeof value !== 'number' && typeof value !== 'string')
@@ -48,9 +58,10 @@ export function formatTimeOrDate(value: DateValue, locale?: string): string {
 /** The text to look up for a message's time, with `LOCALIZED_TIME` and `LOCALIZED_DATE`. */
 export function getDateTimeTemplate(value: DateValue, now = new Date()): string {
   const date = validDate(value);
-  if (date && isSameDay(date, now)) return 'Today at {{LOCALIZED_TIME}}';
-  if (date && isSameDay(date, startOfDay(now, -1))) return 'Yesterday at {{LOCALIZED_TIME}}';
-  return '{{LOCALIZED_DATE}} at {{LOCALIZED_TIME}}';
+  if (date && isSameDay(date, now)) return textKey('Today at {{LOCALIZED_TIME}}');
+  if (date && isSameDay(date, startOfDay(now, -1)))
+    return textKey('Yesterday at {{LOCALIZED_TIME}}');
+  return textKey('{{LOCALIZED_DATE}} at {{LOCALIZED_TIME}}');
 }
 
 /** A text to look up for a day of this or the last week, else the short date. */
@@ -60,7 +71,7 @@ export function formatDayLabel(value: DateValue, locale?: string, now = new Date
   // Rounded, since the day on which the clocks change has 23 or 25 hours.
   const days = Math.round((startOfDay(date).getTime() - startOfDay(now).getTime()) / DAY);
   if (Math.abs(days) > 6) return formatShortDate(date, locale);
-  if (days >= -1 && days <= 1) return ['Yesterday', 'Today', 'Tomorrow'][days + 1];
+  if (days >= -1 && days <= 1) return textKeys(['Yesterday', 'Today', 'Tomorrow'])[days + 1];
   const weekday = WEEKDAYS[date.getDay()];
   return days > 0 ? weekday : `Last ${weekday}`;
 }

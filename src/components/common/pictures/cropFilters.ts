@@ -1,18 +1,19 @@
+import { textKey } from '#base/textKey.ts';
 import { drawn, type Drawing } from '#components/common/pictures/drawing.ts';
 
 export const CROP_FILTERS = [
-  { key: 'original', label: 'Original Image', value: 'none' },
-  { key: 'bw', label: 'Black and White', value: 'grayscale(100%)' },
-  { key: 'sepia', label: 'Vintage', value: 'sepia(80%) saturate(60%) brightness(105%)' },
-  { key: 'sharpen', label: 'Sharpen', value: 'contrast(110%) brightness(102%)' },
+  { key: 'original', label: textKey('Original Image'), value: 'none' },
+  { key: 'bw', label: textKey('Black and White'), value: 'grayscale(100%)' },
+  { key: 'sepia', label: textKey('Vintage'), value: 'sepia(80%) saturate(60%) brightness(105%)' },
+  { key: 'sharpen', label: textKey('Sharpen'), value: 'contrast(110%) brightness(102%)' },
   {
     key: 'warm',
-    label: 'Warm',
+    label: textKey('Warm'),
     value: 'sepia(20%) saturate(120%) brightness(105%) hue-rotate(-10deg)',
   },
   {
     key: 'cool',
-    label: 'Cool',
+    label: textKey('Cool'),
     value: 'saturate(90%) brightness(105%) hue-rotate(15deg) contrast(105%)',
   },
 ] as const;

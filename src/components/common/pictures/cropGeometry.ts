@@ -1,3 +1,5 @@
+import { textKey } from '#base/textKey.ts';
+
 /** In pixels of the whole picture as it is turned, from its top left corner. Never rounded. */
 export interface CropRect {
   x: number;
@@ -20,7 +22,7 @@ type Anchor = 'center' | 'nw' | 'ne' | 'sw' | 'se';
 export const MIN_CROP_SIZE = 20;
 
 export const CROP_ASPECT_RATIOS = [
-  { key: 'free', ratio: null, label: 'Free' },
+  { key: 'free', ratio: null, label: textKey('Free') },
   { key: '1:1', ratio: 1, label: '1:1' },
   { key: '4:3', ratio: 4 / 3, label: '4:3' },
   { key: '16:9', ratio: 16 / 9, label: '16:9' },

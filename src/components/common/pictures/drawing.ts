@@ -1,4 +1,5 @@
 import { fittingSize } from '#base/files.ts';
+import { textKey } from '#base/textKey.ts';
 import {
   rotatedSize,
   type CropRect,
@@ -60,6 +61,6 @@ export async function encoded(picture: Drawing, fileName: string): Promise<Encod
   const type = /\.png$/i.test(fileName) ? 'image/png' : 'image/jpeg';
   const { width, height } = picture;
   const blob = await new Promise<Blob | null>((resolve) => picture.toBlob(resolve, type, 0.92));
-  if (!blob) throw new Error('Failed to export image.');
+  if (!blob) throw new Error(textKey('Failed to export image.'));
   return { dataUrl: picture.toDataURL(type, 0.92), blob, width, height };
 }

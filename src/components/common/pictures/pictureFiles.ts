@@ -5,6 +5,7 @@ import {
   imageMimeType,
   readFileDataUrl,
 } from '#base/files.ts';
+import { textKey } from '#base/textKey.ts';
 import type { SizeLimits } from '#components/common/pictures/imageSizeLimits.ts';
 
 const HEIC = /^image\/hei[cf]$/;
@@ -14,7 +15,7 @@ export async function readPicture(picked: File, limits: SizeLimits = {}): Promis
   const isHeic = HEIC.test(imageMimeType(picked));
   const bytes = isHeic ? await convertHeicToJpeg(picked) : picked;
   const dataUrl = await readFileDataUrl(bytes);
-  if (!dataUrl) throw new Error('Failed to read image file.');
+  if (!dataUrl) throw new Error(textKey('Failed to read image file.'));
   const { width, height } = limits;
   const readable = fixImageDataUrlType(dataUrl, picked);
   return width || height ? downscaleDataUrl(readable, width, height) : readable;
