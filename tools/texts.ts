@@ -70,7 +70,10 @@ const NEED_NO_CODE = /(common|fromServices)\.texts\.json$/;
 export function checkTexts(root = ROOT) {
   const { texts, conflicts } = readTexts(textFiles(root));
   const problems = conflicts.map((conflict) => `Two texts for ${conflict}`);
-  const sources = globSync('src/**/*.{ts,svelte}', { cwd: root, exclude: ['**/*.test.ts'] })
+  const sources = globSync('src/**/*.{ts,svelte}', {
+    cwd: root,
+    exclude: ['**/*.test.ts', '**/fixtures/**'],
+  })
     .sort()
     .map((file) => ({ file, source: readFileSync(resolve(root, file), 'utf8') }));
   for (const { file, source } of sources)

@@ -5,9 +5,8 @@ const CALL = /(?<![\w$])(?:t|translate|toast\.error|toErrorMessage|Failure|textK
 
 /**
  * The literal keys that a source looks up, `t('Key')`, `t(open ? 'Hide' : 'Show')`, `t(name || 'Unnamed')`;
- * hands over to be shown, `toast.error('Key')`, `toErrorMessage(failure, 'Key')`,
- * `new Failure('Key', 404)`; or marks,
- * `textKey('Key')`, `textKeys({ one: 'Key', two: 'Key' })`.
+ * hands over to be shown, `toast.error('Key')`, `toErrorMessage(failure, 'Key')`, `new Failure('Key')`;
+ * or marks, `textKey('Key')`, `textKeys({ one: 'Key', two: 'Key' })`.
  */
 export function literalKeys(source: string) {
   const found: { key: string; line: number }[] = [];
