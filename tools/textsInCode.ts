@@ -1,12 +1,12 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 
-const CALL = /(?<![\w$])(?:t|translate|toast\.error|toErrorMessage|Failure|textKeys?)\(/g;
+const CALL = /(?<![\w$])(?:t|translate|page|toast\.error|toErrorMessage|Failure|textKeys?)\(/g;
 
 /**
  * The literal keys that a source looks up, `t('Key')`, `t(open ? 'Hide' : 'Show')`, `t(name || 'Unnamed')`;
  * hands over to be shown, `toast.error('Key')`, `toErrorMessage(failure, 'Key')`, `new Failure('Key')`;
- * or marks, `textKey('Key')`, `textKeys({ one: 'Key', two: 'Key' })`.
+ * or marks, `textKey('Key')`, `textKeys({ one: 'Key', two: 'Key' })`, and a route's title, `page('Key')`.
  */
 export function literalKeys(source: string) {
   const found: { key: string; line: number }[] = [];

@@ -1,9 +1,6 @@
 import type { AppConfig, SessionUser } from '#api/session.ts';
 
-/**
- * What a route says of itself, in its `+page.ts`. In a `+layout.ts` it holds for every page below,
- * unless that page says otherwise.
- */
+/** What a route says of itself. */
 export interface PageInfo {
   /** The page's name in the window, the toolbar and its own header. A key of the catalogs. */
   title?: string;
@@ -21,6 +18,12 @@ declare global {
   }
 }
 
-export const page = (info: PageInfo) => () => info;
+/** For a `+page.ts`: `export const load = page('Users', { mayOpen: admins })`. */
+export const page = (title: string, info: PageInfo = {}) => {
+  return () => ({ title, ...info });
+};
+
+/** For a `+layout.ts`: holds for every page below that doesn't say otherwise. */
+export const section = (info: PageInfo) => () => info;
 
 export const admins = (user: SessionUser) => user.role === 'admin';

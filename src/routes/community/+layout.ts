@@ -1,3 +1,3 @@
-import { page } from '#app/pageInfo.ts';
+import { section } from '#app/pageInfo.ts';
 
-export const load = page({ phoneStyle: true });
+export const load = section({ phoneStyle: true });

@@ -1,3 +1,3 @@
 import { page } from '#app/pageInfo.ts';
 
-export const load = page({ title: 'Terms of Service' });
+export const load = page('Terms of Service');

@@ -1,3 +1,3 @@
 import { page } from '#app/pageInfo.ts';
 
-export const load = page({ title: 'AI Classroom', noBack: 'on phones' });
+export const load = page('AI Classroom', { noBack: 'on phones' });

@@ -1,3 +1,3 @@
-import { admins, page } from '#app/pageInfo.ts';
+import { admins, section } from '#app/pageInfo.ts';
 
-export const load = page({ title: 'Admin Panel', mayOpen: admins, noBack: 'anywhere' });
+export const load = section({ mayOpen: admins, noBack: 'anywhere' });

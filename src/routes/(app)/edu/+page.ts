@@ -1,3 +1,3 @@
 import { page } from '#app/pageInfo.ts';
 
-export const load = page({ title: 'Education Console', noBack: 'on phones' });
+export const load = page('Education Console', { noBack: 'on phones' });

@@ -1,3 +1,3 @@
 import { page } from '#app/pageInfo.ts';
 
-export const load = page({ title: 'Intelligent Exam' });
+export const load = page('Intelligent Exam');

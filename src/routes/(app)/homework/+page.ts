@@ -1,3 +1,3 @@
 import { page } from '#app/pageInfo.ts';
 
-export const load = page({ title: 'Homework Grading' });
+export const load = page('Homework Grading');

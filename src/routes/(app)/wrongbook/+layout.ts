@@ -1,3 +1,5 @@
-import { page } from '#app/pageInfo.ts';
+import { section } from '#app/pageInfo.ts';
 
-export const load = page({ mayOpen: (_user, config) => config?.capabilities?.wrongbook !== false });
+export const load = section({
+  mayOpen: (_user, config) => config?.capabilities?.wrongbook !== false,
+});

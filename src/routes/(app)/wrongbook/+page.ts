@@ -1,3 +1,3 @@
 import { page } from '#app/pageInfo.ts';
 
-export const load = page({ title: 'Wrongbook', noBack: 'on phones' });
+export const load = page('Wrongbook', { noBack: 'on phones' });

@@ -1,3 +1,3 @@
 import { page } from '#app/pageInfo.ts';
 
-export const load = page({ title: 'Me', noBack: 'on phones' });
+export const load = page('Me', { noBack: 'on phones' });

@@ -1,3 +1,3 @@
 import { page } from '#app/pageInfo.ts';
 
-export const load = page({ title: 'Project' });
+export const load = page('Project');

@@ -1,3 +1,3 @@
 import { admins, page } from '#app/pageInfo.ts';
 
-export const load = page({ title: 'Models', mayOpen: admins });
+export const load = page('Models', { mayOpen: admins });
