@@ -128,7 +128,7 @@ test('a refused password asks for a new picture and says why', async () => {
   expect(getPhoneAuthCaptcha).toHaveBeenCalledTimes(2);
 });
 
-const adminHome = isBuilt('adminPanel') ? '/control' : '/';
+const adminHome = isBuilt('/control') ? '/control' : '/';
 
 test.each([
   [adminHome, 'admin', ''],

@@ -49,7 +49,7 @@ export function resolveSignInTarget(
 ): string {
   const asked = toInAppPath(redirect);
   if (asked && !asked.startsWith('/access')) return asked;
-  return role === 'admin' && isBuilt('adminPanel') ? '/control' : '/';
+  return role === 'admin' && isBuilt('/control') ? '/control' : '/';
 }
 
 /** The sign-in page leaves no trace in the history: going back from inside must not lead to it. */
