@@ -58,7 +58,7 @@ export class Collection<T extends Identified> {
     const row = this.#database
       .prepare('SELECT data FROM records WHERE collection = ? AND id = ?')
       .get(this.#name, id);
-    return row && JSON.parse(String(row.data));
+    return row && this.#read(row);
   }
 
   /** The records whose fields equal those of `match`, oldest first. */
@@ -67,7 +67,17 @@ export class Collection<T extends Identified> {
     return this.#database
       .prepare(`SELECT data FROM records WHERE ${condition} ORDER BY rowid`)
       .all(...values)
-      .map((row) => JSON.parse(String(row.data)));
+      .map((row) => this.#read(row))
+      .filter((record) => record !== undefined);
+  }
+
+  /** One damaged record is missing; it must not take all others with it. */
+  #read({ data }: Record<string, unknown>): T | undefined {
+    try {
+      return JSON.parse(String(data));
+    } catch {
+      console.error(`A damaged record of ${this.#name} was left out.`);
+    }
   }
 
   find(match: Partial<T>): T | undefined {
@@ -84,8 +94,10 @@ export class Collection<T extends Identified> {
 
   #where(match: Partial<T>) {
     const fields = Object.entries(match);
+    // Without the CASE one record that SQLite can't read would end the whole query.
+    const equals = ' AND CASE WHEN json_valid(data) THEN json_extract(data, ?) IS ? END';
     return {
-      condition: `collection = ?${' AND json_extract(data, ?) IS ?'.repeat(fields.length)}`,
+      condition: `collection = ?${equals.repeat(fields.length)}`,
       values: [
         this.#name,
         ...fields.flatMap(([field, value]) => [`$."${field}"`, comparable(value)]),
