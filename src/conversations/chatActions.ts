@@ -108,8 +108,8 @@ export function deleteChatWithUndo(chatId: string, { onRestore, onCommit }: Dele
     message: t('Chat deleted'),
     failure: t('Failed to delete chat'),
     onRestore,
-    async commit() {
-      await deleteChatById(readSessionToken(), chatId);
+    commit: () => deleteChatById(readSessionToken(), chatId),
+    onCommit() {
       liveChats.get(chatId)?.discard();
       forgetChat(chatId);
       void refreshTags();

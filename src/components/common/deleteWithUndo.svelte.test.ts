@@ -1,6 +1,7 @@
 import { get } from 'svelte/store';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-svelte';
+import { Failure } from '#api/failure.ts';
 import { flushDeferredCommits } from '#app/deferredCommits.ts';
 import { deleted, deleteWithUndo } from '#components/common/deleteWithUndo.ts';
 import ToastHost from '#components/common/ToastHost.svelte';
@@ -53,6 +54,8 @@ test.each(['pointer', 'focus'])(
     remove('task:3');
     await expect.element(undo).toBeVisible();
     const button = undo.element() as HTMLElement;
+    const field = document.body.appendChild(document.createElement('input'));
+    field.focus();
     if (way === 'focus') button.focus();
     else button.dispatchEvent(new MouseEvent('mousemove', { bubbles: true }));
 
@@ -67,10 +70,13 @@ test.each(['pointer', 'focus'])(
 
 test('what could not be deleted comes back, and one message says so', async () => {
   const screen = await render(ToastHost);
-  request.mockRejectedValue(undefined);
+  request.mockRejectedValueOnce(new Failure('Deleted in another window', 404));
+  remove('task:5');
+  request.mockRejectedValueOnce(undefined);
   remove('task:4');
   await flushDeferredCommits();
   await expect.element(screen.getByText('task:4 is still there')).toBeVisible();
   await expect.element(screen.getByRole('button', { name: 'Undo' })).not.toBeInTheDocument();
-  expect(get(deleted).has('task:4')).toBe(false);
+  await expect.element(screen.getByText('Deleted in another window')).not.toBeInTheDocument();
+  expect([get(deleted).has('task:4'), get(deleted).has('task:5')]).toEqual([false, true]);
 });

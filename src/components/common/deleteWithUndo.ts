@@ -1,5 +1,6 @@
 import { get, readonly, writable } from 'svelte/store';
 import { toErrorMessage } from '#api/errorText.ts';
+import { isGone } from '#api/failure.ts';
 import { cancelDeferredCommit, scheduleDeferredCommit } from '#app/deferredCommits.ts';
 import { onSessionEnd } from '#app/endSession.ts';
 import { dismissToast, toast } from '#components/common/toast.ts';
@@ -14,6 +15,8 @@ export interface Deletion {
   commit: () => Promise<unknown>;
   /** What a failure says that has no text of its own: `Failed to delete chat`. */
   failure: string;
+  /** After it is gone from the service. */
+  onCommit?: () => void;
   /** After it came back, because it was undone or couldn't be deleted. */
   onRestore?: () => void;
 }
@@ -38,16 +41,20 @@ function restore(key: string) {
  * Until then, and no longer, a message offers to undo it.
  */
 export function deleteWithUndo(deletion: Deletion) {
-  const { key, message, commit, failure } = deletion;
+  const { key, message, commit, failure, onCommit } = deletion;
   deletions.update((all) => new Map(all).set(key, deletion));
   scheduleDeferredCommit(key, async () => {
     dismissToast(key);
     try {
       await commit();
     } catch (error) {
-      restore(key);
-      toast.error(toErrorMessage(error, failure));
+      // Whoever deleted it first has done the same.
+      if (!isGone(error)) {
+        restore(key);
+        return toast.error(toErrorMessage(error, failure));
+      }
     }
+    onCommit?.();
   });
   toast.success(message, {
     id: key,
