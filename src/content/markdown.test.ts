@@ -30,6 +30,17 @@ describe('formulas', () => {
     ['$5-$10 or $5/month and $10', 'text"$5-$10 or $5/month and $10"'],
     ['$5 a year while $x$ grows', 'text"$5 a year while " inlineMath"x" text" grows"'],
     ['US$5 and a$b$', 'text"US$5 and a$b$"'],
+    ...['90°', 'x≠0', '△ABC', 'AB ⊥ CD', 'A∪B', 'n!', '37℃', '5 cm', ' x '].map((tex) => [
+      `$${tex}$`,
+      `inlineMath"${tex}"`,
+    ]),
+    ['$30%~50%$', String.raw`inlineMath"30\%\sim 50\%"`],
+    ...[
+      '苹果$3/斤，梨$4/斤',
+      'Add $HOME/bin to $PATH',
+      'cost $12 (adults)/$8',
+      '价格$5/月，见$x',
+    ].map((text) => [text, `text"${text}"`]),
     [String.raw`\frac{1}{2}.`, String.raw`inlineMath"\frac{1}{2}" text"."`],
     [String.raw`f(x) = \frac{x}{2}`, String.raw`inlineMath"f(x) = \frac{x}{2}"`],
     [String.raw`\frac{1}{2} when so`, String.raw`text"\frac{1}{2} when so"`],

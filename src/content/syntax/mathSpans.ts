@@ -62,6 +62,7 @@ function findUnescaped(source: string, closing: string, from: number) {
   return at;
 }
 
+/** Nearly all that is not prose is a formula: `90°`, `AB ⊥ CD`, `n!`, `\text{if } x`. */
 function isPlausibleMath(content: string, lineBreaks: boolean) {
   const text = decodeMarkdownEntities(content).trim();
   if (!text || (!lineBreaks && /[\r\n]/.test(text))) return false;
@@ -69,21 +70,24 @@ function isPlausibleMath(content: string, lineBreaks: boolean) {
     /\\./.test(text) ||
     MATH_SIGN.test(text) ||
     FUNCTION_START.test(text) ||
-    /^[a-zA-Z](?:\s+[a-zA-Z])+$/.test(text) ||
-    /^[\p{L}\p{N}.,'′]+$/u.test(text)
+    /^[\p{L}\p{N}.,'′]+$/u.test(text) ||
+    !holdsWords(text)
   );
 }
 
 const AMOUNT = String.raw`[+-]?(?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d+)?`;
 const AMOUNT_AND_SIGN = new RegExp(`^${AMOUNT}\\s*[-–—+/|]$`);
 
-/** "$5-$10", "$5/month and $10", "$5/month while $x$": the second dollar opens something new. */
+/** "$5-$ 10" and "苹果$3/斤，梨$x$/斤": the second dollar opens something new. */
 function isPrice(content: string, rest: string) {
-  const text = decodeMarkdownEntities(content);
-  const nextIsAmount = /^\s*\d/.test(rest);
-  if (nextIsAmount && AMOUNT_AND_SIGN.test(text.trim())) return true;
-  return /^\d/.test(text) && /\s$/.test(text) && (nextIsAmount || holdsWords(text));
+  const text = decodeMarkdownEntities(content).trim();
+  if (/^\s*\d/.test(rest) && AMOUNT_AND_SIGN.test(text)) return true;
+  return /^\d/.test(text) && /[，。；！？]/.test(text) && CJK.test(text);
 }
+
+/** A closing dollar has a blank inside where the opening one has, and no amount behind it. */
+const mayClose = (content: string, next = '') =>
+  /^\s/.test(content) === /\s$/.test(content) && !/[$\d]/.test(next);
 
 /** `$…$` at the start of the source. */
 function mathDollarSpan(source: string, previous: string): MathSpan | null {
@@ -95,7 +99,7 @@ function mathDollarSpan(source: string, previous: string): MathSpan | null {
     if (isEscaped(source, end)) continue;
     const content = source.slice(1, end);
     const closes =
-      source[end + 1] !== '$' &&
+      mayClose(content, source[end + 1]) &&
       isPlausibleMath(content, false) &&
       !isPrice(content, source.slice(end + 1, end + 20));
     // An unescaped dollar that does not close leaves none behind it that could.
@@ -199,7 +203,8 @@ function readsAsProse(text: string) {
 export function holdsWords(text: string): boolean {
   const bare = text.replace(/\\(?:text|mathrm|operatorname)\{[^}]*\}?|\\[a-zA-Z]+/g, ' ');
   const words = bare.match(/(?<![\w{])[a-zA-Z]{2,}(?=[\s,.;:!?])/g) ?? [];
-  return CJK.test(bare) || words.some((word) => !FUNCTION_WORDS.has(word.toLowerCase()));
+  const isWord = (word: string) => /[a-z]/.test(word) && !FUNCTION_WORDS.has(word.toLowerCase());
+  return CJK.test(bare) || words.some(isWord);
 }
 
 /** A whole line of bare TeX, such as `\frac{1}{2} + x.`; the full stop stays text. */
@@ -220,9 +225,14 @@ export function matchProseMathLine(source: string): MathSpan | null {
   return isMath ? { raw, text } : null;
 }
 
-/** Environments that the renderer lacks become their nearest kin. */
+/**
+ * Environments that the renderer lacks become their nearest kin. A bare `%`, which begins a comment to it, is
+ * a per cent sign, and `~` between figures means "to".
+ */
 export function normalizeMathTokenText(text: string): string {
-  const decoded = decodeMarkdownEntities(text);
+  const decoded = decodeMarkdownEntities(text)
+    .replace(/(?<!\\)((?:\\\\)*)%/g, '$1\\%')
+    .replace(/(?<=[\d%°℃])~(?=\d)/g, String.raw`\sim `);
   const [, name, body] = WHOLE_ENVIRONMENT.exec(decoded.trim()) ?? [];
   if (name === 'displaymath' || name === 'math') return body;
   const kin = name?.replace('flalign', 'align').replace('multline', 'gather');
