@@ -122,6 +122,8 @@ function routes(platform: Platform) {
 
   app.onError((error, c) => {
     if (error instanceof HTTPException) return c.json({ detail: error.message }, error.status);
+    // Who has gone meanwhile reads no answer.
+    if (c.req.raw.signal.aborted) return c.body(null, 400);
     console.error(error);
     return c.json({ detail: 'Internal error (500)' }, 500);
   });

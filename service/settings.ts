@@ -1,4 +1,5 @@
-import type { Json } from './base/http.ts';
+import type { Context } from 'hono';
+import { isRecord, type Json, refuse } from './base/http.ts';
 import type { Collection } from './base/store.ts';
 import type { Setting } from './records.ts';
 
@@ -131,6 +132,17 @@ const initial: Groups = {
   },
 };
 
+/** What a value must look like where its first one doesn't show it; entries of a list are like the first. */
+const shapes: { [Name in keyof Groups]?: object } = {
+  policy: { FOLDER_MAX_FILE_COUNT: 0 },
+  models: { MODEL_ORDER_LIST: [''] },
+  banners: [{ id: '', type: '', title: '', content: '', dismissible: true, timestamp: 0 }],
+  suggestions: [{ content: '' }],
+  cloud: { CLOUD_INFERENCE_URLS: [''], CLOUD_INFERENCE_KEYS: [''] },
+};
+
+const CHOICES: Record<string, unknown[]> = { DEFAULT_USER_ROLE: ['pending', 'user', 'admin'] };
+
 /** Settings that administrators change while the service runs. */
 export class Settings {
   #stored: Collection<Setting>;
@@ -144,13 +156,52 @@ export class Settings {
     return structuredClone(stored ? (stored.value as Groups[Name]) : initial[name]);
   }
 
+  /** Takes over what a form or a file holds, and answers what is stored then. */
+  save<Name extends keyof Groups>(c: Context, name: Name, given: unknown): Groups[Name] {
+    return this.write(name, this.check(c, name, given));
+  }
+
+  /**
+   * What would be stored: every setting keeps its type, and its value when nothing is sent for it. An
+   * emptied field goes back to its first value.
+   */
+  check<Name extends keyof Groups>(c: Context, name: Name, given: unknown): Groups[Name] {
+    const first: unknown = initial[name];
+    const shape = Array.isArray(first) ? shapes[name] : { ...initial[name], ...shapes[name] };
+    const value = typed(c, given, shape, first, name);
+    return (isRecord(value) ? { ...this.read(name), ...value } : value) as Groups[Name];
+  }
+
   write<Name extends keyof Groups>(name: Name, value: Groups[Name]): Groups[Name] {
     this.#stored.put({ id: name, value });
     return value;
   }
+}
 
-  /** Changes the given fields of a group and keeps the others. */
-  merge<Name extends 'policy' | 'models' | 'tasks'>(name: Name, fields: Json): Groups[Name] {
-    return this.write(name, { ...this.read(name), ...fields });
+/** The value, if it is like the shape. A number may come as the text of its field. */
+function typed(c: Context, given: unknown, shape: unknown, first: unknown, name: string): unknown {
+  if (shape === undefined) return given;
+  if (first !== undefined && (given === null || (given === '' && typeof shape === 'number'))) {
+    return first;
   }
+  const wrong = () =>
+    refuse(c, 400, `请检查这项设置：${name}`, `Please check this setting: ${name}`);
+  if (Array.isArray(shape)) {
+    if (!Array.isArray(given)) return wrong();
+    return given.map((entry) => typed(c, entry, shape[0], undefined, name));
+  }
+  if (isRecord(shape)) {
+    if (!isRecord(given)) return wrong();
+    const known = isRecord(first) ? first : shape;
+    const entries = Object.entries(given).filter(([, value]) => value !== undefined);
+    return Object.fromEntries(
+      entries.map(([key, value]) => [key, typed(c, value, shape[key], known[key], key)]),
+    );
+  }
+  if (typeof shape === 'number') {
+    const isNumber = typeof given === 'number' || (typeof given === 'string' && given.trim());
+    return isNumber && Number.isFinite(Number(given)) ? Number(given) : wrong();
+  }
+  const choices = CHOICES[name] ?? [given];
+  return typeof given === typeof shape && choices.includes(given) ? given : wrong();
 }

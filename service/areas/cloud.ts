@@ -3,9 +3,8 @@ import { connectionsOf, listModels } from '../answers/providers.ts';
 import {
   administrator,
   bodyOf,
-  isRecord,
-  type Json,
   notFound,
+  recordOf,
   refuse,
   textOf,
   type Visit,
@@ -20,17 +19,17 @@ export function shownCloud({ settings, vault }: Platform): CloudSettings {
   return { ...config, CLOUD_INFERENCE_KEYS: keys };
 }
 
-/** Takes over what a form or a file holds. */
-export function saveCloud({ settings, vault }: Platform, form: Json) {
+/** Takes over what a form or a file holds. A key that comes back as its stand-in stays as it was. */
+export function saveCloud(c: Context, platform: Platform, form: unknown) {
+  const { settings, vault } = platform;
   const known = settings.read('cloud').CLOUD_INFERENCE_KEYS;
-  const urls = textsOf(form.CLOUD_INFERENCE_URLS).map((url) => url.trim().replace(/\/$/, ''));
-  const keys = textsOf(form.CLOUD_INFERENCE_KEYS);
-  const configs = form.CLOUD_INFERENCE_CONFIGS;
+  const shown = { ...shownCloud(platform), ...recordOf(form) };
+  const { CLOUD_INFERENCE_KEYS: keys, ...cloud } = settings.check(c, 'cloud', shown);
+  const urls = cloud.CLOUD_INFERENCE_URLS.map((url) => url.trim().replace(/\/$/, ''));
   settings.write('cloud', {
-    ENABLE_CLOUD_INFERENCE: form.ENABLE_CLOUD_INFERENCE === true,
+    ...cloud,
     CLOUD_INFERENCE_URLS: urls,
     CLOUD_INFERENCE_KEYS: urls.map((_, index) => vault.take(keys[index] ?? '', known)),
-    CLOUD_INFERENCE_CONFIGS: (isRecord(configs) ? configs : {}) as Record<string, Json>,
   });
 }
 
@@ -53,7 +52,7 @@ export function cloud(platform: Platform) {
     .use(administrator)
     .get('/config', (c) => c.json(shownCloud(platform)))
     .post('/config/update', async (c) => {
-      saveCloud(platform, await bodyOf(c));
+      saveCloud(c, platform, await bodyOf(c));
       return c.json(shownCloud(platform));
     })
 
@@ -73,10 +72,8 @@ export function cloud(platform: Platform) {
       const connection = {
         url: textOf(url).trim().replace(/\/$/, ''),
         key: vault.open(vault.take(textOf(key), known)),
-        config: isRecord(config) ? config : {},
+        config: recordOf(config),
       };
       return c.json({ data: await list(c, connection) });
     });
 }
-
-const textsOf = (list: unknown) => (Array.isArray(list) ? list.map(textOf) : []);

@@ -4,9 +4,9 @@ import { mine } from '../base/access.ts';
 import {
   active,
   bodyOf,
-  isRecord,
   type Json,
   now,
+  recordOf,
   refuse,
   textOf,
   type Visit,
@@ -99,5 +99,3 @@ function familyOf({ folders }: Platform, { id, owner }: Folder) {
 function requireName(c: Context, { name }: Json) {
   return textOf(name).trim() || refuse(c, 400, '请输入文件夹名称。', 'Please enter a folder name.');
 }
-
-const recordOf = (value: unknown) => (isRecord(value) ? value : {});

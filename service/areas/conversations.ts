@@ -6,6 +6,7 @@ import {
   administrator,
   bodyOf,
   isRecord,
+  MAX_IMPORT_MB,
   notFound,
   now,
   pageOf,
@@ -88,7 +89,7 @@ export function conversations(platform: Platform) {
       return c.json(conversationOf(platform, created));
     })
     .post('/import', async (c) => {
-      const { chats: records } = await bodyOf(c);
+      const { chats: records } = await bodyOf(c, MAX_IMPORT_MB);
       const list = Array.isArray(records) ? records.filter(isRecord) : [];
       const imported = platform.store.together(() =>
         list.map(({ chat, meta, pinned, folder_id, created_at, updated_at }) =>

@@ -172,18 +172,19 @@ export function identity(platform: Platform) {
     })
 
     .get('/admin/policy', (c) => c.json(settings.read('policy')))
-    .post('/admin/policy', async (c) => c.json(settings.merge('policy', await bodyOf(c))))
+    .post('/admin/policy', async (c) => c.json(settings.save(c, 'policy', await bodyOf(c))))
 
     .get('/admin/policy/smtp', (c) => c.json(mailSettings(platform)))
     .post('/admin/policy/smtp', async (c) => {
-      const form = await bodyOf(c);
-      settings.write('smtp', {
-        ENABLE_SMTP: form.enable_smtp === true,
-        host: textOf(form.host),
-        port: Number(form.port) || 587,
-        username: textOf(form.username),
-        password: vault.take(textOf(form.password), [settings.read('smtp').password]),
-        sent_from: cleanEmail(form.sent_from),
+      const { enable_smtp, password, sent_from, host, port, username } = await bodyOf(c);
+      const known = [settings.read('smtp').password];
+      settings.save(c, 'smtp', {
+        ENABLE_SMTP: enable_smtp,
+        host,
+        port,
+        username,
+        password: typeof password === 'string' ? vault.take(password, known) : password,
+        sent_from: typeof sent_from === 'string' ? cleanEmail(sent_from) : sent_from,
       });
       return c.json(mailSettings(platform));
     });

@@ -25,7 +25,7 @@ export function jobs(platform: Platform) {
 
     .get('/config', (c) => c.json(settings.read('tasks')))
     .post('/config/update', administrator, async (c) =>
-      c.json(settings.merge('tasks', await bodyOf(c))),
+      c.json(settings.save(c, 'tasks', await bodyOf(c))),
     )
 
     .post('/title/completions', async (c) => {

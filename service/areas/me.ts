@@ -1,5 +1,5 @@
 import { Hono } from 'hono';
-import { active, bodyOf, type Json, refuse, textOf, type Visit } from '../base/http.ts';
+import { active, bodyOf, formOf, type Json, refuse, textOf, type Visit } from '../base/http.ts';
 import { isPassword } from '../base/passwords.ts';
 import { closeSession, endSession, isOpen } from '../base/sessions.ts';
 import type { Platform } from '../platform.ts';
@@ -24,7 +24,7 @@ export function me(platform: Platform) {
       return c.json(profileOf(people.change(c.var.person.id, change)));
     })
     .post('/avatar', async (c) => {
-      const { file } = await c.req.parseBody();
+      const file = (await formOf(c)).get('file');
       if (!(file instanceof File) || !file.type.startsWith('image/')) {
         return refuse(c, 400, '请选择一张图片。', 'Please choose an image.');
       }

@@ -8,9 +8,12 @@ import {
   active,
   administrator,
   bodyOf,
-  isRecord,
+  formOf,
+  incomplete,
   notFound,
   now,
+  parseJson,
+  recordOf,
   refuse,
   speaksChinese,
   textOf,
@@ -19,8 +22,6 @@ import {
 import { textIn } from '../base/fileText.ts';
 import type { Platform } from '../platform.ts';
 import type { Resource } from '../records.ts';
-
-export const MAX_UPLOAD_MB = 100;
 
 /** Uploaded files: their records, their bytes, and the text that is read out of them. */
 export function resources(platform: Platform) {
@@ -43,16 +44,8 @@ export function resources(platform: Platform) {
     .use(active)
 
     .post('/', async (c) => {
-      if (Number(c.req.header('content-length')) > (MAX_UPLOAD_MB + 1) * 2 ** 20) {
-        refuse(
-          c,
-          413,
-          `请选择小于 ${MAX_UPLOAD_MB} MB 的文件。`,
-          `Files may have ${MAX_UPLOAD_MB} MB at most.`,
-        );
-      }
-      const form = await c.req.parseBody();
-      const { file } = form;
+      const form = await formOf(c);
+      const file = form.get('file');
       if (!(file instanceof File)) return refuse(c, 400, '请选择文件。', 'Please choose a file.');
 
       const type = file.type || getMimeType(file.name) || 'application/octet-stream';
@@ -62,7 +55,7 @@ export function resources(platform: Platform) {
         owner: c.var.person.id,
         filename: file.name,
         meta: {
-          ...metadataOf(form.metadata),
+          ...recordOf(parseJson(textOf(form.get('metadata')))),
           name: file.name,
           size: file.size,
           content_type: type,
@@ -99,7 +92,8 @@ export function resources(platform: Platform) {
     .post('/:id/data/content/update', async (c) => {
       const { id } = named(c);
       const { content } = await bodyOf(c);
-      const data = { status: 'completed' as const, content: textOf(content) };
+      if (typeof content !== 'string') return incomplete(c);
+      const data = { status: 'completed' as const, content };
       return c.json(resources.change(id, { data, updated_at: now() }));
     });
 }
@@ -129,13 +123,4 @@ async function extractText(
   }
   // Deleted while it was read.
   return resources.get(id) ? resources.change(id, { data }).data : data;
-}
-
-function metadataOf(sent: unknown) {
-  try {
-    const metadata: unknown = JSON.parse(textOf(sent));
-    return isRecord(metadata) ? metadata : {};
-  } catch {
-    return {};
-  }
 }

@@ -1,5 +1,5 @@
 import { Hono } from 'hono';
-import { administrator, type Visit } from '../base/http.ts';
+import { administrator, MAX_UPLOAD_MB, type Visit } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 
 export const RELEASE = '2.0';
@@ -48,7 +48,7 @@ function bootstrap({ settings, people }: Platform) {
     },
     speech: { output: { voice: '', split_rule: 'punctuation' } },
     uploads: {
-      max_size_mb: 100,
+      max_size_mb: MAX_UPLOAD_MB,
       max_items: 10,
       media: { available: false, content_types: [] },
       image_resize: { width: 2048, height: 2048 },

@@ -33,6 +33,11 @@ export function notFound(c: Context): never {
   );
 }
 
+/** For a request that lacks what it is about. Taking it for empty would wipe what is stored. */
+export function incomplete(c: Context): never {
+  return refuse(c, 400, '请求内容不完整，请重试。', 'This request is incomplete. Try again.');
+}
+
 export const signedIn: MiddlewareHandler<Visit> = async (c, next) => {
   if (!c.var.person) refuse(c, 401, '请登录后继续。', 'Please sign in to continue.');
   await next();
@@ -55,14 +60,65 @@ export const administrator: MiddlewareHandler<Visit> = async (c, next) => {
   await next();
 };
 
-/** The JSON object sent with a request; anything else counts as an empty one. */
-export async function bodyOf(c: Context): Promise<Json> {
-  const body: unknown = await c.req.json().catch(() => null);
-  return isRecord(body) ? body : {};
+/** What one request may bring, in megabytes: a chat of years passes, and so does a person's whole export. */
+export const MAX_IMPORT_MB = 256;
+export const MAX_UPLOAD_MB = 100;
+const MAX_JSON_MB = 32;
+/** SQLite reads a thousand levels, and records lie around what was sent. */
+const DEEPEST = 500;
+
+/** The JSON object sent with a request. Without a body it is empty; a body that is anything else is refused. */
+export async function bodyOf(c: Context, megabytes = MAX_JSON_MB): Promise<Json> {
+  const bytes = await bytesOf(c, megabytes);
+  const body = bytes.length ? parseJson(new TextDecoder().decode(bytes)) : {};
+  return isRecord(body) ? body : incomplete(c);
+}
+
+/** The form sent with a request, which may carry a file. */
+export async function formOf(c: Context): Promise<FormData> {
+  const bytes = await bytesOf(c, MAX_UPLOAD_MB + 1);
+  const form = new Response(bytes, {
+    headers: { 'Content-Type': c.req.header('content-type') ?? '' },
+  });
+  return form.formData().catch(() => refuse(c, 400, '请选择文件。', 'Please choose a file.'));
+}
+
+/** What a text from outside holds as JSON, if that can be stored and found again. */
+export function parseJson(text: string): unknown {
+  try {
+    const value: unknown = JSON.parse(text);
+    return isWithin(value, DEEPEST) ? value : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+const isWithin = (value: unknown, levels: number): boolean =>
+  typeof value !== 'object' ||
+  value === null ||
+  (levels > 0 && Object.values(value).every((part) => isWithin(part, levels - 1)));
+
+/** Counts what really arrives: a request may say anything about its length. */
+async function bytesOf(c: Context, megabytes: number) {
+  const tooLarge = () =>
+    refuse(c, 413, `内容不能超过 ${megabytes} MB。`, `This may have ${megabytes} MB at most.`);
+  if (Number(c.req.header('content-length')) > megabytes * 2 ** 20) tooLarge();
+  const chunks: Uint8Array[] = [];
+  let size = 0;
+  // Not cancelled when it is too long: that would cut the connection before the answer.
+  const reader = c.req.raw.body?.getReader();
+  for (let part = await reader?.read(); part && !part.done; part = await reader!.read()) {
+    size += part.value.length;
+    if (size > megabytes * 2 ** 20) tooLarge();
+    chunks.push(part.value);
+  }
+  return Buffer.concat(chunks);
 }
 
 export const isRecord = (value: unknown): value is Json =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
+
+export const recordOf = (value: unknown) => (isRecord(value) ? value : {});
 
 export const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 

@@ -29,13 +29,15 @@ export class Store {
 
   /** Runs several changes as one; a failure takes all of them back. */
   together<T>(change: () => T): T {
+    if (this.database.isTransaction) return change();
     this.database.exec('BEGIN');
     try {
       const result = change();
       this.database.exec('COMMIT');
       return result;
     } catch (error) {
-      this.database.exec('ROLLBACK');
+      // On a full disk SQLite has taken everything back itself.
+      if (this.database.isTransaction) this.database.exec('ROLLBACK');
       throw error;
     }
   }

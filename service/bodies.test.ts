@@ -1,0 +1,97 @@
+import { expect, test } from 'vitest';
+import type { Json } from './base/http.ts';
+import { API, startService } from './testService.ts';
+
+// What is sent may be cut off, of another shape or far too long, and nothing that is stored suffers by it.
+
+const service = await startService();
+const [token, owner] = [await service.signIn('admin'), await service.signIn('student')];
+const [admin, student] = [service.as(token), service.as(owner)];
+
+const post = (path: string, body: BodyInit, who = token) =>
+  fetch(service.address + (path.startsWith('/tarnis') ? path : API + path), {
+    method: 'POST',
+    headers: { Authorization: `Bearer ${who}` },
+    body,
+    ...(body instanceof ReadableStream && { duplex: 'half' }),
+  });
+
+test('what nobody could read again is refused, and everybody can still sign in', async () => {
+  const deep = `{"ui":${'['.repeat(2000)}${']'.repeat(2000)}}`;
+  expect((await post('/people/user/settings/update', deep, owner)).status).toBe(400);
+  const login = { email: 'teacher@tarnis.local', password: 'Tarnis2026' };
+  const body = { ...login, ...(await service.captcha()) };
+  expect((await service.as('').send('POST', '/identity/session', body)).status).toBe(200);
+});
+
+test('a body that is cut off or lacks what it is about changes nothing', async () => {
+  await admin.read('POST', '/tarnis/inference/cloud/config/update', {
+    CLOUD_INFERENCE_URLS: ['http://127.0.0.1:9/v1'],
+    CLOUD_INFERENCE_KEYS: ['sk-kept'],
+  });
+  const form = new FormData();
+  form.set('file', new File(['F = ρgV'], 'notes.txt'));
+  const file = await admin.read('POST', '/resources/?', form);
+  const paths = [
+    '/runtime-settings/banners',
+    '/tarnis/inference/cloud/config/update',
+    `/resources/${file.id}/data/content/update`,
+  ];
+  const stored = () =>
+    Promise.all(
+      ['/runtime-settings/export', `/resources/${file.id}`].map((path) => admin.read('GET', path)),
+    );
+
+  const before = await stored();
+  for (const path of paths) {
+    for (const body of ['{"banners":[{"id"', '[]', 'null']) {
+      expect((await post(path, body)).status).toBe(400);
+    }
+    await post(path, '{}');
+  }
+  expect(await stored()).toEqual(before);
+});
+
+test.each([
+  ['/identity/admin/policy', { ENABLE_SIGNUP: 'no' }, 'ENABLE_SIGNUP'],
+  ['/identity/admin/policy', { DEFAULT_USER_ROLE: 'root' }, 'DEFAULT_USER_ROLE'],
+  ['/runtime-settings/models', { MODEL_ORDER_LIST: 'a,b' }, 'MODEL_ORDER_LIST'],
+  ['/runtime-settings/banners', { banners: [{ content: 7 }] }, 'content'],
+])('%s refuses %j, which no page could show', async (path, body, name) => {
+  const response = await admin.send('POST', path, body);
+  expect([response.status, (await response.json()).detail]).toEqual([
+    400,
+    expect.stringContaining(name),
+  ]);
+});
+
+test('emptied and typed number fields give numbers', async () => {
+  const limits = { BATCH_REGISTRATION_IP_LIMIT: null, FOLDER_MAX_FILE_COUNT: '12' };
+  const policy = await admin.read('POST', '/identity/admin/policy', limits);
+  expect(policy).toMatchObject({ BATCH_REGISTRATION_IP_LIMIT: 100, FOLDER_MAX_FILE_COUNT: 12 });
+  const unlimited = await admin.read('POST', '/identity/admin/policy', {
+    FOLDER_MAX_FILE_COUNT: null,
+  });
+  expect(unlimited.FOLDER_MAX_FILE_COUNT).toBeNull();
+});
+
+test('a long chat and a whole export pass; what has no end is stopped by what arrives', async () => {
+  const message = { role: 'assistant', content: 'Energy '.repeat(600) };
+  const messages = Object.fromEntries(
+    Array.from({ length: 2000 }, (_, index) => [`m${index}`, { ...message, id: `m${index}` }]),
+  );
+  const chat = { title: 'Long', history: { messages } };
+  await student.read('POST', '/conversations/new', { chat });
+  const chats = Array.from({ length: 5 }, () => ({ chat }));
+  expect(await student.read<Json[]>('POST', '/conversations/import', { chats })).toHaveLength(5);
+
+  const megabyte = new TextEncoder().encode(' '.repeat(2 ** 20));
+  let sent = 0;
+  const endless = new ReadableStream({ pull: (stream) => (sent++, stream.enqueue(megabyte)) });
+  const status = await post('/people/user/settings/update', endless, owner).then(
+    (response) => response.status,
+    () => 'cut',
+  );
+  expect([413, 'cut']).toContain(status);
+  expect(sent).toBeLessThan(150);
+});
