@@ -114,6 +114,12 @@ const LABELS: Record<string, [string, string]> = {
   tab: ['⇥', 'Tab'],
 };
 
-export function shortcutKeyLabel(key: string, isMac: boolean): string {
-  return LABELS[key.toLowerCase()]?.[isMac ? 0 : 1] ?? key.toUpperCase();
+/** Phones of the same make say that they are like a Mac. */
+const isMac = () => /mac/i.test(navigator.userAgent);
+
+/** What stands on the caps, one for each key. Backspace and Delete share theirs. */
+export function shortcutCaps({ keys }: Pick<Shortcut, 'keys'>): string[] {
+  const column = isMac() ? 0 : 1;
+  const shown = keys.filter((key) => key !== 'Delete' || !keys.includes('Backspace'));
+  return shown.map((key) => LABELS[key.toLowerCase()]?.[column] ?? key.toUpperCase());
 }

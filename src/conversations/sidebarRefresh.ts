@@ -1,6 +1,9 @@
 import { get } from 'svelte/store';
+import { loadPermissions } from '#app/educationAccess.ts';
 import { chats, pinnedChats, user } from '#app/stores.ts';
 import { initChatList } from '#conversations/chatLists.ts';
+import { loadSidebarProjects } from '#conversations/frame/projectList.ts';
+import { resolveWrongbookRoute } from '#conversations/frame/wrongbookEntry.ts';
 
 const FRESH_FOR = 45_000;
 
@@ -13,9 +16,13 @@ export function refreshSidebarLists({ force = false } = {}): Promise<void> {
   const isFresh = last?.userId === userId && Date.now() - (last?.at ?? 0) < FRESH_FOR;
   const hasRows = Boolean(get(chats)?.length || get(pinnedChats).length);
   if (!force && isFresh && hasRows) return Promise.resolve();
-  running ??= initChatList().then(() => {
+  running ??= loadAll().then(() => {
     last = { userId, at: Date.now() };
     running = undefined;
   });
   return running;
 }
+
+/** Each of them deals with its own failure. */
+const loadAll = () =>
+  Promise.all([initChatList(), loadSidebarProjects(), resolveWrongbookRoute(), loadPermissions()]);

@@ -1,3 +1,4 @@
+import { writable } from 'svelte/store';
 import { getUserSettings, updateUserSettings } from '#api/people.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import { onSessionEnd } from '#app/endSession.ts';
@@ -16,6 +17,9 @@ const apply = (record: UserSettings, change: Change): UserSettings => ({
   ...record,
   ...(typeof change === 'function' ? change(record) : change),
 });
+
+/** Whether `settings` shows what the service holds, and not only what this device remembers. */
+export const settingsKnown = writable(false);
 
 /** What the service holds; null when its session has ended meanwhile. */
 async function readRecord(): Promise<UserSettings | null> {
@@ -39,7 +43,11 @@ export function loadUserSettings(): Promise<void> {
     if (record && Object.keys(record).length) settings.set(unsaved.reduce(apply, record));
   };
   show(readStoredSettings());
-  return inTurn(async () => show(await readRecord()));
+  return inTurn(async () => {
+    const record = await readRecord();
+    show(record);
+    if (record) settingsKnown.set(true);
+  });
 }
 
 /**
@@ -67,4 +75,5 @@ onSessionEnd(() => {
   session = {};
   unsaved = [];
   settings.set({});
+  settingsKnown.set(false);
 });
