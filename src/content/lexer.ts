@@ -1,6 +1,6 @@
 import { Marked, type MarkedExtension, type Token, type Tokens } from 'marked';
-import { sanitizeMarkdownImageUrl, sanitizeMarkdownLinkUrl } from '#base/webUrl.ts';
-import { escapeHtml, escapeHtmlAttribute } from '#content/htmlText.ts';
+import { linkAddress, pictureAddress } from '#content/addresses.ts';
+import { decodeEntitiesOnce, escapeHtml, escapeHtmlAttribute } from '#content/htmlText.ts';
 import { renderMathHtml } from '#content/math/mathRenderer.ts';
 import { emphasis } from '#content/syntax/emphasis.ts';
 import { maskEmphasis } from '#content/syntax/emphasisMask.ts';
@@ -11,7 +11,7 @@ import { nesting } from '#content/syntax/nesting.ts';
 import { knownTags, tagsAsWritten } from '#content/syntax/tags.ts';
 
 const titleAttribute = (title?: string | null) =>
-  title ? ` title="${escapeHtmlAttribute(title)}"` : '';
+  title ? ` title="${escapeHtmlAttribute(decodeEntitiesOnce(title))}"` : '';
 
 function renderMath(token: Tokens.Generic) {
   const { text, displayMode } = token as MarkdownMathToken;
@@ -38,16 +38,16 @@ export const tarnisMarkdownOptions: MarkedExtension = {
     },
     link({ href, title, tokens }) {
       const content = this.parser.parseInline(tokens);
-      const url = sanitizeMarkdownLinkUrl(href);
+      const url = linkAddress(href);
       return url
         ? `<a href="${escapeHtmlAttribute(url)}"${titleAttribute(title)} ` +
             `target="_blank" rel="nofollow noopener noreferrer">${content}</a>`
         : content;
     },
     image({ href, title, text }) {
-      const url = sanitizeMarkdownImageUrl(href);
+      const url = pictureAddress(href);
       return url
-        ? `<img src="${escapeHtmlAttribute(url)}" alt="${escapeHtmlAttribute(text)}"${titleAttribute(title)}>`
+        ? `<img src="${escapeHtmlAttribute(url)}" alt="${escapeHtmlAttribute(decodeEntitiesOnce(text))}"${titleAttribute(title)}>`
         : escapeHtml(text || href);
     },
   },

@@ -149,6 +149,14 @@ test('HTML strings hold formulas and safe addresses alone', async () => {
   expect(html).toContain('<details open="">');
 });
 
+test('links lead where they say: references count with their semicolon alone', async () => {
+  const html = await renderMarkdownHtml(
+    '[a](https://x.cn/?a=1&amp;b=2&region=cn "&quot;z&quot;") [b](javascript&#58;alert)',
+  );
+  expect(html).toContain('href="https://x.cn/?a=1&amp;b=2&amp;region=cn" title="&quot;z&quot;"');
+  expect(html).toContain('</a> b</p>');
+});
+
 describe('the outline of an answer', () => {
   const map = (content: string) => getMarkdownAnswerMap(content, 'm');
 
