@@ -1,4 +1,4 @@
-import type { Json } from './base/http.ts';
+import { isRecord, type Json, textOf } from './base/http.ts';
 import type { Store } from './base/store.ts';
 
 export interface Person {
@@ -134,17 +134,31 @@ export interface StoredModel {
   updated_at: number;
 }
 
+function textOfChat({ title }: Chat, content: ChatContent | undefined) {
+  const history = content?.chat.history;
+  const messages = isRecord(history) && isRecord(history.messages) ? history.messages : {};
+  const texts = Object.values(messages).map((message) =>
+    isRecord(message) ? textOf(message.content) : '',
+  );
+  return [title, ...texts].join('\n');
+}
+
 export function openCollections(store: Store) {
+  const byOwner = { indexes: [['owner' as const]] };
+  const chatContents = store.collection<ChatContent>('chatContents');
   return {
     people: store.collection<Person>('people'),
-    sessions: store.collection<Session>('sessions'),
-    chats: store.collection<Chat>('chats'),
-    chatContents: store.collection<ChatContent>('chatContents'),
-    sharedChats: store.collection<SharedChat>('sharedChats'),
-    folders: store.collection<Folder>('folders'),
-    resources: store.collection<Resource>('resources'),
+    sessions: store.collection<Session>('sessions', byOwner),
+    chats: store.collection<Chat>('chats', {
+      indexes: [['owner', 'updated_at', 'archived', 'pinned', 'folder_id']],
+      search: { within: 'owner', text: (chat) => textOfChat(chat, chatContents.get(chat.id)) },
+    }),
+    chatContents,
+    sharedChats: store.collection<SharedChat>('sharedChats', byOwner),
+    folders: store.collection<Folder>('folders', byOwner),
+    resources: store.collection<Resource>('resources', byOwner),
     knowledgeBases: store.collection<KnowledgeBase>('knowledgeBases'),
-    notices: store.collection<Notice>('notices'),
+    notices: store.collection<Notice>('notices', byOwner),
     settingGroups: store.collection<Setting>('settings'),
     models: store.collection<StoredModel>('models'),
   };

@@ -91,6 +91,8 @@ export class Answers {
       else if (!(error instanceof BrokenOff)) this.#deliver(running, failure(error));
     }
     this.#save(running);
+    const chat = chatOf(this.#platform, question);
+    if (chat) this.#platform.chats.textChanged(chat);
     this.#running.delete(taskId);
     if (complete) await this.addAfterthoughts(question, message);
   }

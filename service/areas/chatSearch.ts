@@ -1,10 +1,15 @@
-import { isRecord, textOf } from '../base/http.ts';
+import type { Selection } from '../base/store.ts';
 import type { Platform } from '../platform.ts';
 import type { Chat } from '../records.ts';
 import { tagOf } from './chats.ts';
 
-/** Chats that hold every free word of the query and pass its filters, such as "tag:algebra". */
-export function searchChats(platform: Platform, owner: string, query: string): Chat[] {
+/** Chats that hold every free word of the query and pass its filters, such as "tag:algebra"; newest first. */
+export function searchChats(
+  platform: Platform,
+  owner: string,
+  query: string,
+  part: Selection<Chat> = {},
+): Chat[] {
   const words = query.toLowerCase().split(/\s+/).filter(Boolean);
   const filters = words.filter((word) => /^(tag|folder|pinned|shared|archived):/.test(word));
   const free = words.filter((word) => !filters.includes(word));
@@ -25,23 +30,10 @@ export function searchChats(platform: Platform, owner: string, query: string): C
     });
 
   const archivedToo = filters.some((filter) => filter.startsWith('archived:'));
-  return platform.chats
-    .all({ owner })
-    .filter((chat) => archivedToo || !chat.archived)
-    .filter(passes)
-    .filter((chat) => {
-      const title = chat.title.toLowerCase();
-      const missing = free.filter((word) => !title.includes(word));
-      if (!missing.length) return true;
-      const text = textIn(platform.chatContents.get(chat.id)?.chat.history);
-      return missing.every((word) => text.includes(word));
-    });
-}
-
-function textIn(history: unknown) {
-  const messages = isRecord(history) && isRecord(history.messages) ? history.messages : {};
-  return Object.values(messages)
-    .map((message) => (isRecord(message) ? textOf(message.content) : ''))
-    .join('\n')
-    .toLowerCase();
+  return platform.chats.all(archivedToo ? { owner } : { owner, archived: false }, {
+    ...part,
+    latest: 'updated_at',
+    words: free.join(' '),
+    where: filters.length ? passes : undefined,
+  });
 }

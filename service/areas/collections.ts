@@ -75,7 +75,7 @@ export function collections(platform: Platform) {
       const withChats = c.req.query('delete_contents') === 'true';
       platform.store.together(() => {
         for (const id of familyOf(platform, folder)) {
-          for (const chat of chats.all({ folder_id: id })) {
+          for (const chat of chats.all({ owner: folder.owner, folder_id: id })) {
             if (withChats) removeChat(platform, chat);
             else chats.change(chat.id, { folder_id: null });
           }

@@ -10,10 +10,12 @@ import {
   notFound,
   now,
   pageOf,
+  partOf,
   refuse,
   textOf,
   type Visit,
 } from '../base/http.ts';
+import type { Selection } from '../base/store.ts';
 import type { Platform } from '../platform.ts';
 import type { Chat } from '../records.ts';
 import { conversationOf, createChat, removeChat, rowOf, saveChat, tagOf } from './chats.ts';
@@ -24,11 +26,13 @@ const PAGE_SIZE = 60;
 /** Chats: their lists, each single one, and what happens to it. */
 export function conversations(platform: Platform) {
   const { chats, chatContents, folders, sharedChats } = platform;
-  const own = (c: Context<Visit>, match: Partial<Chat> = {}) =>
-    newestFirst(chats.all({ owner: c.var.person.id, ...match }));
+  const own = (c: Context<Visit>, match: Partial<Chat> = {}, part: Selection<Chat> = {}) =>
+    chats.all({ owner: c.var.person.id, ...match }, { latest: 'updated_at', ...part });
   const full = (list: Chat[]) => list.map((chat) => conversationOf(platform, chat));
   const page = (c: Context, list: Chat[]) =>
     c.json(pageOf(list, c.req.query('page'), PAGE_SIZE).map(rowOf));
+  const ownPage = (c: Context<Visit>, match: Partial<Chat>) =>
+    c.json(own(c, match, partOf(c.req.query('page'), PAGE_SIZE)).map(rowOf));
 
   const named = (c: Context<Visit>) => mine(c, chats);
   const folderOf = (c: Context<Visit>, id: unknown) =>
@@ -43,12 +47,13 @@ export function conversations(platform: Platform) {
 
     .get('/', (c) => {
       const { include_pinned, include_folders } = c.req.query();
-      const list = own(c, { archived: false }).filter(
-        (chat) => (include_pinned || !chat.pinned) && (include_folders || !chat.folder_id),
-      );
-      return page(c, list);
+      return ownPage(c, {
+        archived: false,
+        ...(!include_pinned && { pinned: false }),
+        ...(!include_folders && { folder_id: null }),
+      });
     })
-    .get('/pinned', (c) => page(c, own(c, { archived: false, pinned: true })))
+    .get('/pinned', (c) => ownPage(c, { archived: false, pinned: true }))
     .get('/archived', (c) => {
       const { query = '', order_by, direction } = c.req.query();
       const found = own(c, { archived: true }).filter(({ title }) =>
@@ -57,14 +62,19 @@ export function conversations(platform: Platform) {
       return page(c, sortChats(found, order_by, direction));
     })
     .get('/search', (c) =>
-      page(c, newestFirst(searchChats(platform, c.var.person.id, c.req.query('text') ?? ''))),
+      c.json(
+        searchChats(
+          platform,
+          c.var.person.id,
+          c.req.query('text') ?? '',
+          partOf(c.req.query('page'), PAGE_SIZE),
+        ).map(rowOf),
+      ),
     )
     .get('/folder/:id', (c) =>
       c.json(full(own(c, { folder_id: c.req.param('id'), archived: false }))),
     )
-    .get('/folder/:id/list', (c) =>
-      page(c, own(c, { folder_id: c.req.param('id'), archived: false })),
-    )
+    .get('/folder/:id/list', (c) => ownPage(c, { folder_id: c.req.param('id'), archived: false }))
 
     .get('/all', (c) => c.json(full(own(c))))
     .get('/all/archived', (c) => c.json(full(own(c, { archived: true }))))
@@ -75,9 +85,9 @@ export function conversations(platform: Platform) {
     .get('/all/db', administrator, (c) => c.json(full(chats.all())))
     .get('/list/user/:id', administrator, (c) => {
       const { query = '', order_by, direction } = c.req.query();
-      const found = newestFirst(chats.all({ owner: c.req.param('id') })).filter(({ title }) =>
-        title.toLowerCase().includes(query.toLowerCase()),
-      );
+      const found = chats
+        .all({ owner: c.req.param('id') })
+        .filter(({ title }) => title.toLowerCase().includes(query.toLowerCase()));
       return page(c, sortChats(found, order_by, direction));
     })
 
@@ -204,9 +214,6 @@ export function conversations(platform: Platform) {
       return c.json(chats.change(id, { tags: kept }).tags.map(tagOf));
     });
 }
-
-const newestFirst = (list: Chat[]) =>
-  list.toSorted((one, other) => other.updated_at - one.updated_at);
 
 function sortChats(list: Chat[], column = 'updated_at', direction = 'desc') {
   const sign = direction === 'asc' ? 1 : -1;

@@ -124,9 +124,13 @@ export const textOf = (value: unknown) => (typeof value === 'string' ? value : '
 
 export const now = () => Math.floor(Date.now() / 1000);
 
-/** One page of a list; without a page number, the whole list. */
+/** What belongs on one page of a list; without a page number, all of it. */
+export function partOf(page: string | undefined, size: number) {
+  return page ? { from: (Math.max(1, Math.floor(Number(page)) || 1) - 1) * size, count: size } : {};
+}
+
+/** The same, of a list that has been read as a whole. */
 export function pageOf<T>(list: T[], page: string | undefined, size: number): T[] {
-  if (!page) return list;
-  const start = (Math.max(1, Number(page) || 1) - 1) * size;
-  return list.slice(start, start + size);
+  const { from = 0, count = Infinity } = partOf(page, size);
+  return list.slice(from, from + count);
 }

@@ -1,12 +1,35 @@
 import { DatabaseSync, type SQLInputValue } from 'node:sqlite';
+import { type Searchable, TextIndex } from './textIndex.ts';
 
 export interface Identified {
   id: string;
 }
 
+type Field<T> = keyof T & string;
+
+/** How records are looked for. Everything else can be asked for too, and reads the whole collection. */
+interface Lookups<T> {
+  /** The fields of each index: first those that must equal, then the one that orders, then the rest. */
+  indexes?: Field<T>[][];
+  search?: Searchable<T>;
+}
+
+/** Which of the records that match are wanted. */
+export interface Selection<T> {
+  /** Highest first; otherwise the oldest record is the first. */
+  latest?: Field<T>;
+  /** Only records whose text holds each of these words. `match` must name whose they are. */
+  words?: string;
+  /** What no field says. Records are read until there are enough. */
+  where?: (record: T) => boolean;
+  from?: number;
+  count?: number;
+}
+
 /** All records of the service, as JSON, in one SQLite file. Each area keeps its own collections. */
 export class Store {
   readonly database: DatabaseSync;
+  readonly #texts: TextIndex;
 
   constructor(file = ':memory:') {
     this.database = new DatabaseSync(file);
@@ -21,10 +44,11 @@ export class Store {
       );
       CREATE TABLE IF NOT EXISTS contents (id TEXT PRIMARY KEY, bytes BLOB NOT NULL);
     `);
+    this.#texts = new TextIndex(this.database);
   }
 
-  collection<T extends Identified>(name: string) {
-    return new Collection<T>(this.database, name);
+  collection<T extends Identified>(name: string, lookups: Lookups<T> = {}) {
+    return new Collection<T>(this.database, this.#texts, name, lookups);
   }
 
   /** Runs several changes as one; a failure takes all of them back. */
@@ -44,16 +68,63 @@ export class Store {
 
   clear() {
     this.database.exec('DELETE FROM records; DELETE FROM contents;');
+    this.#texts.clear();
   }
 }
 
 export class Collection<T extends Identified> {
   #database: DatabaseSync;
+  #texts: TextIndex;
   #name: string;
+  #columns: Set<string>;
+  #search: Searchable<T> | undefined;
 
-  constructor(database: DatabaseSync, name: string) {
+  constructor(database: DatabaseSync, texts: TextIndex, name: string, lookups: Lookups<T>) {
+    const { indexes = [], search } = lookups;
     this.#database = database;
+    this.#texts = texts;
     this.#name = name;
+    this.#search = search;
+    this.#columns = new Set([...indexes.flat(), ...(search ? [search.within] : [])]);
+    this.#openColumns();
+    for (const fields of indexes) this.#openIndex(fields);
+    if (search) {
+      texts.add(
+        { collection: name, textOf: (id) => this.#textOf(id) },
+        `SELECT collection, id, "${search.within}" FROM records WHERE collection = '${name}'`,
+      );
+    }
+  }
+
+  /** A record of an odd shape has no text, and keeps no other from being found. */
+  #textOf(id: string) {
+    const record = this.get(id);
+    try {
+      return (record && this.#search?.text(record)) ?? '';
+    } catch (error) {
+      console.error(`A record of ${this.#name} can't be searched.`, error);
+      return '';
+    }
+  }
+
+  /** A column reads its field out of the record, so that records of any age have it. */
+  #openColumns() {
+    const columns = this.#database.prepare("SELECT name FROM pragma_table_xinfo('records')").all();
+    const known = new Set(columns.map(({ name }) => name));
+    for (const field of this.#columns) {
+      if (known.has(field)) continue;
+      this.#database.exec(
+        `ALTER TABLE records ADD COLUMN "${field}" AS (${readable(`'$."${field}"'`)})`,
+      );
+    }
+  }
+
+  #openIndex(fields: string[]) {
+    const columns = fields.map((field) => `"${field}"`).join(', ');
+    this.#database.exec(
+      `CREATE INDEX IF NOT EXISTS "${this.#name} by ${fields.join(' ')}"
+       ON records (${columns}) WHERE collection = '${this.#name}'`,
+    );
   }
 
   get(id: string): T | undefined {
@@ -63,14 +134,28 @@ export class Collection<T extends Identified> {
     return row && this.#read(row);
   }
 
-  /** The records whose fields equal those of `match`, oldest first. */
-  all(match: Partial<T> = {}): T[] {
+  /** The records whose fields equal those of `match`. */
+  all(match: Partial<T> = {}, selection: Selection<T> = {}): T[] {
+    const { latest, words, where, from = 0, count = Infinity } = selection;
     const { condition, values } = this.#where(match);
-    return this.#database
-      .prepare(`SELECT data FROM records WHERE ${condition} ORDER BY rowid`)
-      .all(...values)
+    const order = latest ? `${this.#column(latest)} DESC, rowid DESC` : 'rowid';
+    const found = words ? 'AND id IN (SELECT value FROM json_each(?))' : '';
+    if (words) values.push(JSON.stringify(this.#idsWith(words, match)));
+    const part = where || count === Infinity ? [-1, 0] : [count, from];
+    const records = this.#database
+      .prepare(
+        `SELECT data FROM records WHERE ${condition} ${found} ORDER BY ${order} LIMIT ? OFFSET ?`,
+      )
+      .iterate(...values, ...part)
       .map((row) => this.#read(row))
       .filter((record) => record !== undefined);
+    return (where ? records.filter(where).drop(from).take(count) : records).toArray();
+  }
+
+  #idsWith(words: string, match: Partial<T>) {
+    const within = this.#search && match[this.#search.within];
+    if (within === undefined) throw new Error(`${this.#name} can't be searched as a whole`);
+    return this.#texts.find(this.#name, String(within), words);
   }
 
   /** One damaged record is missing; it must not take all others with it. */
@@ -83,7 +168,7 @@ export class Collection<T extends Identified> {
   }
 
   find(match: Partial<T>): T | undefined {
-    return this.all(match)[0];
+    return this.all(match, { count: 1 })[0];
   }
 
   /** Whether any of these records holds this text, such as the id of something else. */
@@ -94,18 +179,18 @@ export class Collection<T extends Identified> {
       .get(...values, text);
   }
 
+  /** The name of the collection is no parameter: SQLite takes an index only when it knows the name. */
   #where(match: Partial<T>) {
     const fields = Object.entries(match);
-    // Without the CASE one record that SQLite can't read would end the whole query.
-    const equals = ' AND CASE WHEN json_valid(data) THEN json_extract(data, ?) IS ? END';
+    const equals = fields.map(([field]) => ` AND ${this.#column(field)} IS ?`);
     return {
-      condition: `collection = ?${equals.repeat(fields.length)}`,
-      values: [
-        this.#name,
-        ...fields.flatMap(([field, value]) => [`$."${field}"`, comparable(value)]),
-      ],
+      condition: `collection = '${this.#name}'${equals.join('')}`,
+      values: fields.map(([, value]) => comparable(value)),
     };
   }
+
+  #column = (field: string) =>
+    this.#columns.has(field) ? `"${field}"` : readable(`'$."${field.replaceAll(/\W/g, '')}"'`);
 
   count(): number {
     const row = this.#database
@@ -121,7 +206,13 @@ export class Collection<T extends Identified> {
          ON CONFLICT (collection, id) DO UPDATE SET data = excluded.data`,
       )
       .run(this.#name, record.id, JSON.stringify(record));
+    this.textChanged(record);
     return record;
+  }
+
+  /** For records whose text stands elsewhere. */
+  textChanged(record: T) {
+    if (this.#search) this.#texts.changed(this.#name, record.id, record[this.#search.within]);
   }
 
   /** Changes some fields of a record that exists. */
@@ -132,6 +223,7 @@ export class Collection<T extends Identified> {
   }
 
   delete(id: string): boolean {
+    if (this.#search) this.#texts.delete(this.#name, id);
     return (
       this.#database
         .prepare('DELETE FROM records WHERE collection = ? AND id = ?')
@@ -139,6 +231,10 @@ export class Collection<T extends Identified> {
     );
   }
 }
+
+/** A field of a record. Without the CASE one record that SQLite can't read would end the whole query. */
+const readable = (path: string) =>
+  `CASE WHEN json_valid(data) THEN json_extract(data, ${path}) END`;
 
 /** SQLite knows no booleans: its JSON functions give 1 and 0. */
 function comparable(value: unknown): SQLInputValue {

@@ -1,0 +1,157 @@
+import type { DatabaseSync } from 'node:sqlite';
+
+/** What can be found by the words in it: one person's chats, one knowledge base's passages. */
+export interface Searchable<T> {
+  /** The field that names whose it is; a search stays within one of them. */
+  within: keyof T & string;
+  text: (record: T) => string;
+}
+
+interface Source {
+  collection: string;
+  textOf: (id: string) => string;
+}
+
+/** Milliseconds of work at a time, so that nobody waits for a text that nobody looks for yet. */
+const SLICE = 20;
+
+/**
+ * Finds texts by any piece of them. Chinese sets no spaces between words, and most have two characters:
+ * so each pair of neighbouring characters is an entry. It begins with whose text it is, and a search
+ * reads nobody else's, however many there are.
+ *
+ * A changed text waits for a quiet moment: a chat is saved many times before anybody looks for it. A
+ * search takes in first what waits in its own reach.
+ */
+export class TextIndex {
+  #database: DatabaseSync;
+  #sources: Source[] = [];
+  #isPlanned = false;
+
+  constructor(database: DatabaseSync) {
+    this.#database = database;
+    database.exec(`
+      CREATE TABLE IF NOT EXISTS texts (
+        place INTEGER PRIMARY KEY,
+        collection TEXT NOT NULL,
+        id TEXT NOT NULL,
+        within TEXT,
+        waits INTEGER NOT NULL DEFAULT 1,
+        UNIQUE (collection, id)
+      );
+      CREATE INDEX IF NOT EXISTS "texts that wait" ON texts (collection, within) WHERE waits;
+      CREATE VIRTUAL TABLE IF NOT EXISTS pairs USING fts5(
+        text, content = '', contentless_delete = 1, tokenize = "ascii tokenchars ':_'"
+      );
+    `);
+  }
+
+  /** `found` selects collection, id and owner of all that is there; what is new among it gets its turn. */
+  add(source: Source, found: string) {
+    this.#sources.push(source);
+    this.#database.exec(`INSERT OR IGNORE INTO texts (collection, id, within) ${found}`);
+    this.#soon();
+  }
+
+  changed(collection: string, id: string, within: unknown) {
+    this.#database
+      .prepare(
+        `INSERT INTO texts (collection, id, within) VALUES (?, ?, ?)
+         ON CONFLICT DO UPDATE SET within = excluded.within, waits = 1`,
+      )
+      .run(collection, id, String(within));
+    this.#soon();
+  }
+
+  delete(collection: string, id: string) {
+    const row = this.#database
+      .prepare('DELETE FROM texts WHERE collection = ? AND id = ? RETURNING place')
+      .get(collection, id);
+    if (row) this.#database.prepare('DELETE FROM pairs WHERE rowid = ?').run(row.place);
+  }
+
+  clear() {
+    this.#database.exec(`DELETE FROM texts; INSERT INTO pairs (pairs) VALUES ('delete-all');`);
+  }
+
+  /** The ids of the texts that hold each of these words, given apart by spaces. */
+  find(collection: string, within: string, words: string): string[] {
+    const source = this.#sources.find((one) => one.collection === collection);
+    if (source) while (this.#takeIn(source, within));
+
+    const phrases = words.split(/\s+/).flatMap((word) => phraseOf(within, word) ?? []);
+    if (!phrases.length) return [];
+    return this.#database
+      .prepare(
+        `SELECT id FROM pairs JOIN texts ON place = pairs.rowid
+         WHERE pairs MATCH ? AND collection = ? AND within = ?`,
+      )
+      .all(phrases.join(' AND '), collection, within)
+      .map(({ id }) => String(id));
+  }
+
+  #soon(wait = 3000) {
+    if (this.#isPlanned) return;
+    this.#isPlanned = true;
+    setTimeout(() => {
+      this.#isPlanned = false;
+      if (!this.#database.isOpen) return;
+      try {
+        if (this.#sources.some((source) => this.#takeIn(source))) this.#soon(SLICE);
+      } catch (error) {
+        // It all waits on, for the next change or search.
+        console.error(error);
+      }
+    }, wait).unref();
+  }
+
+  /** Takes in texts for a moment, and says whether others still wait. */
+  #takeIn({ collection, textOf }: Source, within?: string): boolean {
+    const waiting = this.#database
+      .prepare(
+        `SELECT place, id, within FROM texts
+         WHERE waits AND collection = ? ${within === undefined ? '' : 'AND within = ?'} LIMIT 100`,
+      )
+      .all(collection, ...(within === undefined ? [] : [within]));
+    const end = performance.now() + SLICE;
+    const write = this.#database.prepare(
+      'INSERT OR REPLACE INTO pairs (rowid, text) VALUES (?, ?)',
+    );
+    const settle = this.#database.prepare('UPDATE texts SET waits = 0 WHERE place = ?');
+    this.#database.exec('SAVEPOINT texts');
+    try {
+      for (const { place, id, within } of waiting) {
+        write.run(place, pairsOf(String(within), textOf(String(id))).join(' '));
+        settle.run(place);
+        if (performance.now() > end) break;
+      }
+    } finally {
+      // On a full disk SQLite has taken everything back itself.
+      if (this.#database.isTransaction) this.#database.exec('RELEASE texts');
+    }
+    return waiting.length > 0;
+  }
+}
+
+const runsOf = (text: string) =>
+  (
+    text
+      .normalize('NFKC')
+      .toLowerCase()
+      .match(/[\p{L}\p{N}\p{M}\p{So}]+/gu) ?? []
+  ).map((run) => [...run]);
+
+/** "光合 x" gives 光合, 合 and x: the last character of a run stands alone. */
+function pairsOf(within: string, text: string) {
+  const owner = `${within.replaceAll(/\W/g, '_')}:`;
+  return runsOf(text).flatMap((run) =>
+    run.map((character, at) => owner + character + (run[at + 1] ?? '')),
+  );
+}
+
+/** The pairs of a word in their order. It may go on where the word ends. */
+function phraseOf(within: string, word: string) {
+  const pairs = pairsOf(within, word);
+  if ((runsOf(word).at(-1)?.length ?? 0) > 1) pairs.pop();
+  return pairs.length ? `"${pairs.join(' ')}" *` : null;
+}
