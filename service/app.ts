@@ -26,6 +26,8 @@ import { system } from './areas/system.ts';
 import { utilities } from './areas/utilities.ts';
 import { Codes } from './base/codes.ts';
 import { Contents } from './base/contents.ts';
+import { Guesses } from './base/guesses.ts';
+import { answersTo } from './base/hosts.ts';
 import { speaksChinese, type Visit } from './base/http.ts';
 import { identify } from './base/sessions.ts';
 import { Store } from './base/store.ts';
@@ -56,6 +58,7 @@ export async function createService(given: Partial<Options> = {}) {
     ...records,
     settings: new Settings(records.settingGroups),
     codes: new Codes(options.announce),
+    guesses: new Guesses(),
     vault: new Vault(options.data),
     contents: new Contents(store),
   } as Platform;
@@ -78,7 +81,7 @@ export async function createService(given: Partial<Options> = {}) {
     },
     async close() {
       platform.answers.stopAll();
-      await platform.realtime.server.close();
+      await platform.realtime.close();
       server.closeAllConnections();
       store.database.close();
     },
@@ -87,6 +90,11 @@ export async function createService(given: Partial<Options> = {}) {
 
 function routes(platform: Platform) {
   const app = new Hono<Visit>({ strict: false });
+  app.use(async (c, next) => {
+    const host = c.req.header('host');
+    if (answersTo(host, platform.options.hosts)) return next();
+    return c.text(`Tarnis does not answer to ${host}. TARNIS_HOSTS can name further hosts.`, 421);
+  });
   app.use('/tarnis/*', identify(platform));
   app.route('/tarnis/system/v1', system(platform));
   app.route('/tarnis/inference/runtime', runtime(platform));

@@ -10,6 +10,7 @@ const demoPassword = process.env.TARNIS_DEMO_PASSWORD ?? 'Tarnis2026';
 const service = await createService({
   data: TARNIS_DATA === ':memory:' ? undefined : TARNIS_DATA,
   client: existsSync(join(client, 'index.html')) ? client : undefined,
+  hosts: process.env.TARNIS_HOSTS?.split(',').map((name) => name.trim().toLowerCase()),
   control: process.env.TARNIS_CONTROL === '1',
   demoPassword,
   announce: (line) => console.log(line),

@@ -1,6 +1,7 @@
 import type { Answers } from './answers/answers.ts';
 import type { Codes } from './base/codes.ts';
 import type { Contents } from './base/contents.ts';
+import type { Guesses } from './base/guesses.ts';
 import type { Store } from './base/store.ts';
 import type { Vault } from './base/vault.ts';
 import type { Realtime } from './realtime.ts';
@@ -12,6 +13,8 @@ export interface Options {
   data?: string;
   /** Folder of the built client, served when it exists. */
   client?: string;
+  /** Names beside those of the machine itself under which the service answers. */
+  hosts?: string[];
   /** Opens the control surface that browser tests use. */
   control: boolean;
   demoPassword: string;
@@ -27,6 +30,7 @@ export interface Platform extends Collections {
   store: Store;
   settings: Settings;
   codes: Codes;
+  guesses: Guesses;
   vault: Vault;
   contents: Contents;
   realtime: Realtime;

@@ -1,20 +1,34 @@
 import type { Server as HttpServer } from 'node:http';
 import { Server, type Socket } from 'socket.io';
 import { isRecord, textOf } from './base/http.ts';
-import { sessionOf } from './base/sessions.ts';
+import { answersTo } from './base/hosts.ts';
+import { isOpen, sessionOf } from './base/sessions.ts';
 import type { Platform } from './platform.ts';
 
 const ANSWER_TIME = 120_000;
+const CHECK_TIME = 2000;
 
 /** The live connection: who is here, and the events that go to them. */
 export class Realtime {
   readonly server: Server;
   #platform: Platform;
+  #check: NodeJS.Timeout;
 
   constructor(http: HttpServer, platform: Platform) {
     this.#platform = platform;
-    this.server = new Server(http, { path: '/tarnis/realtime', serveClient: false });
+    this.server = new Server(http, {
+      path: '/tarnis/realtime',
+      serveClient: false,
+      allowRequest: ({ headers }, decide) =>
+        decide(null, answersTo(headers.host, platform.options.hosts)),
+    });
     this.server.on('connection', (socket) => this.#welcome(socket));
+    this.#check = setInterval(() => this.#closeExpired(), CHECK_TIME);
+  }
+
+  async close() {
+    clearInterval(this.#check);
+    await this.server.close();
   }
 
   /** An event for one person, on every page that this person has open. */
@@ -68,6 +82,16 @@ export class Realtime {
     }
   }
 
+  /** A session may end while nobody asks for anything. */
+  #closeExpired() {
+    const { sessions } = this.#platform;
+    const open = new Set([...this.server.sockets.sockets.values()].map(({ data }) => data.session));
+    for (const id of open) {
+      const session = id && sessions.get(id);
+      if (session && !isOpen(session)) this.signOut(id);
+    }
+  }
+
   #welcome(socket: Socket) {
     this.#announce(socket, socket.handshake.auth);
     socket.on('tarnis:session', (payload) =>
@@ -86,6 +110,7 @@ export class Realtime {
     const found = token ? sessionOf(this.#platform, token) : null;
     for (const room of socket.data.rooms ?? []) socket.leave(room);
     socket.data.person = found?.person.id;
+    socket.data.session = found?.session.id;
     socket.data.rooms = found ? [roomOf(found.person.id), found.session.id] : [];
     socket.join(socket.data.rooms);
   }

@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import type { Context } from 'hono';
+import { CODE } from '../base/guesses.ts';
 import { type Json, now, refuse, textOf, type Visit } from '../base/http.ts';
-import { hashPassword, isAcceptablePassword } from '../base/passwords.ts';
-import { startSession } from '../base/sessions.ts';
+import { hashPassword, isAcceptablePassword, isPassword } from '../base/passwords.ts';
+import { markOf, startSession } from '../base/sessions.ts';
 import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';
 import { keepPicture, picturePath } from './pictures.ts';
@@ -186,6 +187,52 @@ export function requirePassword(c: Context, password: unknown): asserts password
   );
 }
 
+/**
+ * Whose guesses count together. A device where the person has signed in before counts for itself: whoever
+ * guesses elsewhere doesn't keep them out.
+ */
+function guesserOf(c: Context, platform: Platform, login: string, person?: Person) {
+  return `${login} ${markOf(c, platform, person)}`;
+}
+
+/** Whether somebody knows the password behind an e-mail address or id; the person may not exist. */
+export async function knowsPassword(
+  c: Context,
+  platform: Platform,
+  login: string,
+  person: Person | undefined,
+  password: unknown,
+) {
+  const guesser = `password ${guesserOf(c, platform, login, person)}`;
+  platform.guesses.count(c, guesser);
+  const right = await isPassword(textOf(password), person?.password);
+  if (right) platform.guesses.clear(guesser);
+  return right;
+}
+
+/** Before a change that a borrowed session must not make. Accounts without a password pass. */
+export async function requireOwnPassword(c: Context<Visit>, platform: Platform, given: unknown) {
+  const { person } = c.var;
+  if (!person.password) return;
+  if (await knowsPassword(c, platform, person.email || person.id, person, given)) return;
+  refuse(c, 400, '当前密码不正确。', 'The current password is incorrect.');
+}
+
+export function isRightCode(
+  c: Context,
+  platform: Platform,
+  target: string,
+  purpose: string,
+  code: unknown,
+) {
+  const person = personByEmail(platform, target) ?? personByPhone(platform, target);
+  const guesser = `code ${guesserOf(c, platform, target, person)}`;
+  platform.guesses.count(c, guesser, CODE);
+  const right = platform.codes.isRight(target, purpose, code);
+  if (right) platform.guesses.clear(guesser);
+  return right;
+}
+
 /** Refuses unless the code that went to the target for this purpose comes back. */
 export function requireCode(
   c: Context,
@@ -194,7 +241,7 @@ export function requireCode(
   purpose: string,
   code: unknown,
 ) {
-  if (!platform.codes.isRight(target, purpose, code)) {
+  if (!isRightCode(c, platform, target, purpose, code)) {
     refuse(c, 400, '验证码不正确或已过期。', 'The verification code is wrong or has expired.');
   }
   platform.codes.spend(target, purpose);

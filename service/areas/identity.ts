@@ -4,24 +4,28 @@ import {
   active,
   administrator,
   bodyOf,
+  notFound,
   refuse,
   signedIn,
   textOf,
   type Visit,
 } from '../base/http.ts';
-import { fingerprint, hashPassword, isPassword } from '../base/passwords.ts';
+import { fingerprint, hashPassword } from '../base/passwords.ts';
 import { endOtherSessions, endSession } from '../base/sessions.ts';
 import type { Platform } from '../platform.ts';
+import type { Person } from '../records.ts';
 import {
   accountOf,
   cleanEmail,
   enrol,
+  knowsPassword,
   newPerson,
   personByEmail,
   requireCaptcha,
   requireCode,
   requireEmail,
   requireFreeLogin,
+  requireOwnPassword,
   requirePassword,
   sessionAnswer,
   welcome,
@@ -43,12 +47,11 @@ export function identity(platform: Platform) {
     .post('/session', async (c) => {
       const form = await bodyOf(c);
       requireCaptcha(c, platform, form);
-      const person = personByEmail(platform, textOf(form.email));
-      const right = await isPassword(textOf(form.password), person?.password ?? null);
-      if (!person || !right) {
-        return refuse(c, 400, '邮箱或密码不正确。', 'The email or password is incorrect.');
-      }
-      return welcome(c, platform, person);
+      const email = cleanEmail(form.email);
+      const person = personByEmail(platform, email);
+      const right = await knowsPassword(c, platform, email, person, form.password);
+      if (person && right) return welcome(c, platform, person);
+      return refuse(c, 400, '邮箱或密码不正确。', 'The email or password is incorrect.');
     })
 
     .delete('/session', (c) => {
@@ -78,9 +81,7 @@ export function identity(platform: Platform) {
         return c.json(codes.send(address, 'register'));
       }
       // Whoever asks learns nothing about who has an account here.
-      return c.json(
-        personByEmail(platform, address) ? codes.send(address, 'reset') : codes.pretend(),
-      );
+      return c.json(codes.send(address, 'reset', !!personByEmail(platform, address)));
     })
 
     .post('/verification/register', async (c) => {
@@ -98,7 +99,7 @@ export function identity(platform: Platform) {
       requirePassword(c, new_password);
       requireCode(c, platform, address, 'reset', code);
       return c.json(
-        await resetPassword(platform, personByEmail(platform, address)!.id, new_password),
+        await resetPassword(c, platform, personByEmail(platform, address), new_password),
       );
     })
 
@@ -202,18 +203,23 @@ export async function changePassword(
   wanted: unknown,
 ) {
   const { person, session } = c.var;
-  if (person.password && !(await isPassword(textOf(current), person.password))) {
-    refuse(c, 400, '当前密码不正确。', 'The current password is incorrect.');
-  }
+  await requireOwnPassword(c, platform, current);
   requirePassword(c, wanted);
   const password = await hashPassword(wanted);
   platform.people.change(person.id, { password, must_change_password: false });
   endOtherSessions(platform, person.id, session?.id);
 }
 
-export async function resetPassword(platform: Platform, personId: string, wanted: string) {
+export async function resetPassword(
+  c: Context,
+  platform: Platform,
+  person: Person | undefined,
+  wanted: string,
+) {
   const password = await hashPassword(wanted);
-  platform.people.change(personId, { password, must_change_password: false });
-  endOtherSessions(platform, personId);
+  // Deleted since the code went out.
+  if (!person || !platform.people.get(person.id)) return notFound(c);
+  platform.people.change(person.id, { password, must_change_password: false });
+  endOtherSessions(platform, person.id);
   return true;
 }

@@ -1,10 +1,15 @@
 import { Hono } from 'hono';
 import { active, bodyOf, formOf, type Json, refuse, textOf, type Visit } from '../base/http.ts';
-import { isPassword } from '../base/passwords.ts';
 import { closeSession, endSession, isOpen } from '../base/sessions.ts';
 import type { Platform } from '../platform.ts';
 import type { Person, Session } from '../records.ts';
-import { maskPhone, requireCaptcha, requireEmail, requirePhone } from './accounts.ts';
+import {
+  maskPhone,
+  requireCaptcha,
+  requireEmail,
+  requireOwnPassword,
+  requirePhone,
+} from './accounts.ts';
 import { changePassword } from './identity.ts';
 import { isLastAdministrator, removePerson } from './leaving.ts';
 import { bindEmail, bindPhone } from './phoneAuth.ts';
@@ -97,9 +102,7 @@ export function me(platform: Platform) {
       if (confirmation !== CONFIRMATION) {
         refuse(c, 400, `请输入 ${CONFIRMATION} 确认。`, `Type ${CONFIRMATION} to confirm.`);
       }
-      if (person.password && !(await isPassword(textOf(password), person.password))) {
-        refuse(c, 400, '当前密码不正确。', 'The current password is incorrect.');
-      }
+      await requireOwnPassword(c, platform, password);
       endSession(c, platform);
       removePerson(platform, person.id);
       return c.json({ success: true, identity_revoked: true });

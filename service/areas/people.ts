@@ -16,6 +16,7 @@ import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';
 import {
   cleanEmail,
+  cleanPhone,
   emailOf,
   maskPhone,
   requireEmail,
@@ -54,7 +55,12 @@ export function people(platform: Platform) {
 
     .get('/search', (c) => {
       const { query, page } = c.req.query();
-      const found = people.all({ login_enabled: true }).filter((person) => matches(person, query));
+      // A number is found whole: who tries its parts would read it digit by digit.
+      const found = people
+        .all({ login_enabled: true })
+        .filter(
+          (person) => matches([person.name, person.email], query) || isPhoneOf(person, query),
+        );
       return c.json({
         users: pageOf(found, page, PAGE_SIZE).map(nameCardOf),
         total: found.length,
@@ -65,7 +71,7 @@ export function people(platform: Platform) {
       const { query, page = '1', order_by, direction, phone_binding } = c.req.query();
       const found = people
         .all()
-        .filter((person) => matches(person, query))
+        .filter(({ name, email, phone }) => matches([name, email, phone], query))
         .filter(({ phone }) => !phone_binding || !!phone === (phone_binding === 'bound'));
       const sorted = sortPeople(found, order_by, direction);
       return c.json({ users: pageOf(sorted, page, PAGE_SIZE).map(rowOf), total: found.length });
@@ -125,10 +131,12 @@ function keepOneAdministrator(c: Context, platform: Platform, person: Person) {
   );
 }
 
-function matches({ name, email, phone }: Person, query = '') {
+function matches(texts: string[], query = '') {
   const wanted = query.trim().toLowerCase();
-  return [name, email, phone].some((text) => text.toLowerCase().includes(wanted));
+  return texts.some((text) => text.toLowerCase().includes(wanted));
 }
+
+const isPhoneOf = ({ phone }: Person, query = '') => !!phone && cleanPhone(query) === phone;
 
 function sortPeople(list: Person[], column = 'created_at', direction = 'desc') {
   const field = SORTABLE.find((name) => name === column) ?? 'created_at';

@@ -1,12 +1,13 @@
 import { type Context, Hono } from 'hono';
 import { captchaImage, captchaText } from '../base/captcha.ts';
-import { active, bodyOf, type Json, refuse, textOf, type Visit } from '../base/http.ts';
+import { active, bodyOf, type Json, refuse, type Visit } from '../base/http.ts';
 import { endOtherSessions, startSession } from '../base/sessions.ts';
 import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';
 import {
   cleanPhone,
   enrol,
+  isRightCode,
   maskPhone,
   newPerson,
   personByEmail,
@@ -23,6 +24,8 @@ import {
 import { resetPassword } from './identity.ts';
 import { inherit } from './leaving.ts';
 
+const PURPOSES = ['login', 'register', 'reset', 'bind'];
+
 /** Signing in by phone, and changing what one signs in with. */
 export function phoneAuth(platform: Platform) {
   const { codes, people, settings } = platform;
@@ -36,15 +39,12 @@ export function phoneAuth(platform: Platform) {
     .post('/send', async (c) => {
       const form = await bodyOf(c);
       const phone = requirePhone(c, form.phone);
-      const purpose = textOf(form.purpose) || 'login';
+      const purpose = PURPOSES.find((known) => known === form.purpose) ?? 'login';
       // Sending the same code once more needs no second picture.
       if (!codes.isOpen(phone, purpose)) requireCaptcha(c, platform, form);
       if (purpose === 'register' || purpose === 'bind') requireFreeLogin(c, platform, { phone });
-      return c.json(
-        purpose === 'reset' && !personByPhone(platform, phone)
-          ? codes.pretend()
-          : codes.send(phone, purpose),
-      );
+      const isReader = purpose !== 'reset' || !!personByPhone(platform, phone);
+      return c.json(codes.send(phone, purpose, isReader));
     })
 
     .post('/session', async (c) => {
@@ -77,7 +77,7 @@ export function phoneAuth(platform: Platform) {
       requirePassword(c, new_password);
       requireCode(c, platform, number, 'reset', code);
       return c.json(
-        await resetPassword(platform, personByPhone(platform, number)!.id, new_password),
+        await resetPassword(c, platform, personByPhone(platform, number), new_password),
       );
     })
 
@@ -127,7 +127,9 @@ export function bindPhone(c: Context<Visit>, platform: Platform, given: unknown,
     { target: typedOld ? person.phone : '', purpose: 'bind', code: form.current_code },
     { target: person.email, purpose: 'phone', code: form.email_code },
   ].filter(({ target, code }) => target && code);
-  const proof = proofs.find(({ target, purpose, code }) => codes.isRight(target, purpose, code));
+  const proof = proofs.find(({ target, purpose, code }) =>
+    isRightCode(c, platform, target, purpose, code),
+  );
   if (person.phone && !proof) {
     refuse(
       c,

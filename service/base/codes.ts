@@ -1,94 +1,95 @@
 import { randomInt, randomUUID } from 'node:crypto';
 
 interface Code {
+  /** Empty where none went out, because nobody is there to read it. */
   code: string;
-  expires: number;
-  attempts: number;
   sent: number;
 }
 
 const LIFETIME = 10 * 60_000;
-const ATTEMPTS = 5;
-const COOLDOWN_SECONDS = 60;
+const PAUSE = 60_000;
 
-/** Message codes and picture codes: they live for ten minutes and bear few guesses. */
+/** Message codes and picture codes. Both live for ten minutes and serve once. */
 export class Codes {
-  #codes = new Map<string, Code>();
+  #messages = new Map<string, Code>();
+  #pictures = new Map<string, Code>();
   #announce: (line: string) => void;
 
   constructor(announce: (line: string) => void) {
     this.#announce = announce;
   }
 
-  /** Sends a six-digit code to an e-mail address or phone number, for one purpose only. */
-  send(target: string, purpose: string) {
-    const code = String(randomInt(1_000_000)).padStart(6, '0');
-    this.#keep(key(target, purpose), code);
-    this.#announce(`Code for ${target} (${purpose}): ${code}`);
-    return this.pretend();
+  /**
+   * Sends a six-digit code to an e-mail address or phone number, for one purpose only. Who asks again
+   * within a minute goes on with the code that is there. The answer tells nobody whether an account is.
+   */
+  send(target: string, purpose: string, isReader = true) {
+    const last = this.#messages.get(key(target, purpose));
+    const rest = last ? last.sent + PAUSE - Date.now() : 0;
+    if (rest > 0) return { sent: true, cooldown_seconds: Math.ceil(rest / 1000) };
+
+    const code = isReader ? String(randomInt(1_000_000)).padStart(6, '0') : '';
+    keep(this.#messages, key(target, purpose), code);
+    if (isReader) this.#announce(`Code for ${target} (${purpose}): ${code}`);
+    return { sent: true, cooldown_seconds: PAUSE / 1000 };
   }
 
-  /** The same answer where no code goes out, because nobody is there to read it. */
-  pretend() {
-    return { sent: true, cooldown_seconds: COOLDOWN_SECONDS };
-  }
-
-  /** Whether a code for this purpose is still open: asking again then needs no new image code. */
+  /** Whether a code for this purpose is still open: asking again then needs no new picture. */
   isOpen(target: string, purpose: string) {
-    return (this.#codes.get(key(target, purpose))?.expires ?? 0) > Date.now();
+    return isFresh(this.#messages.get(key(target, purpose)));
   }
 
-  isRight(target: string, purpose: string, code: unknown) {
-    return this.#matches(key(target, purpose), code);
+  isRight(target: string, purpose: string, given: unknown) {
+    const sent = this.#messages.get(key(target, purpose));
+    return isFresh(sent) && !!sent.code && String(given).trim() === sent.code;
   }
 
   /** A code that has served its purpose serves no other. */
   spend(target: string, purpose: string) {
-    this.#codes.delete(key(target, purpose));
+    this.#messages.delete(key(target, purpose));
   }
 
   challenge(answer: string) {
     const token = randomUUID();
-    this.#keep(token, answer);
+    keep(this.#pictures, token, answer);
     return token;
   }
 
+  /** One try for each picture. */
   solves(token: unknown, answer: unknown) {
-    const right = typeof token === 'string' && this.#matches(token, answer);
-    this.#codes.delete(String(token));
-    return right;
+    const shown = this.#pictures.get(String(token));
+    this.#pictures.delete(String(token));
+    return isFresh(shown) && String(answer).trim().toUpperCase() === shown.code;
   }
 
   /** What was sent last, newest first, for tests that play the person with the phone. */
   recent() {
-    return [...this.#codes]
+    return [...this.#messages, ...this.#pictures]
       .map(([key, { code, sent }]) => {
         const [target, purpose = 'captcha'] = key.split(' ');
         return { target, purpose, code, sent };
       })
+      .filter(({ code }) => code)
       .toSorted((one, other) => other.sent - one.sent);
   }
 
   clear() {
-    this.#codes.clear();
-  }
-
-  #keep(key: string, code: string) {
-    for (const [old, { expires }] of this.#codes) {
-      if (expires < Date.now()) this.#codes.delete(old);
-    }
-    const sent = Date.now();
-    this.#codes.delete(key);
-    this.#codes.set(key, { code, sent, expires: sent + LIFETIME, attempts: 0 });
-  }
-
-  #matches(key: string, given: unknown) {
-    const code = this.#codes.get(key);
-    if (!code || code.expires < Date.now()) return false;
-    code.attempts += 1;
-    if (code.attempts > ATTEMPTS) this.#codes.delete(key);
-    return code.attempts <= ATTEMPTS && String(given).trim().toUpperCase() === code.code;
+    this.#messages.clear();
+    this.#pictures.clear();
   }
 }
 
 const key = (target: string, purpose: string) => `${target.toLowerCase()} ${purpose}`;
+
+const isFresh = (code: Code | undefined): code is Code =>
+  !!code && code.sent + LIFETIME > Date.now();
+
+/** The oldest come first, and leave when their time is over. */
+function keep(codes: Map<string, Code>, key: string, code: string) {
+  for (const [old, entry] of codes) {
+    if (isFresh(entry)) break;
+    codes.delete(old);
+  }
+  codes.delete(key);
+  codes.set(key, { code, sent: Date.now() });
+}

@@ -9,9 +9,11 @@ export async function hashPassword(password: string) {
   return `${salt.toString('base64url')}.${hash.toString('base64url')}`;
 }
 
-export async function isPassword(password: string, stored: string | null) {
-  const [salt, hash] = (stored ?? '').split('.').map((part) => Buffer.from(part, 'base64url'));
-  if (!hash?.length) return false;
+/** Fits no password, but takes as long: the time tells nobody whether an account is there. */
+const NOBODYS = `${'A'.repeat(22)}.${'A'.repeat(43)}`;
+
+export async function isPassword(password: string, stored: string | null | undefined) {
+  const [salt, hash] = (stored || NOBODYS).split('.').map((part) => Buffer.from(part, 'base64url'));
   return timingSafeEqual(await derive(password, salt, hash.length), hash);
 }
 

@@ -6,6 +6,7 @@ import { now, type Visit } from './http.ts';
 import { fingerprint, newToken } from './passwords.ts';
 
 const COOKIE = 'tarnis_session';
+const DEVICE = 'tarnis_device';
 const SECONDS = { s: 1, m: 60, h: 3600, d: 86_400, w: 604_800 };
 
 /** Starts a session and answers what the client keeps of it. */
@@ -22,19 +23,22 @@ export function startSession(c: Context, platform: Platform, person: Person) {
     last_active_at: created_at,
     expires_at,
   });
+  const cookie = { path: '/', httpOnly: true, sameSite: 'Lax', maxAge: SECONDS.d * 400 } as const;
   // Images and frames can send no header.
-  setCookie(c, COOKIE, token, {
-    path: '/',
-    httpOnly: true,
-    sameSite: 'Lax',
-    maxAge: lifetime ?? SECONDS.d * 400,
-  });
+  setCookie(c, COOKIE, token, { ...cookie, maxAge: lifetime ?? cookie.maxAge });
+  setCookie(c, DEVICE, platform.vault.seal(person.id), cookie);
   return { session_ticket: token, scheme: 'Bearer', valid_until: expires_at };
 }
 
 export function endSession(c: Context<Visit>, platform: Platform) {
   if (c.var.session) closeSession(platform, c.var.session.id);
   deleteCookie(c, COOKIE, { path: '/' });
+}
+
+/** The mark of a device on which this person has signed in before. */
+export function markOf(c: Context, { vault }: Platform, person: Person | undefined) {
+  const mark = getCookie(c, DEVICE) ?? '';
+  return person && vault.open(mark) === person.id ? mark : '';
 }
 
 /** Ends a session wherever it is open, live connections included. */

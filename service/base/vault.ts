@@ -12,12 +12,10 @@ export class Vault {
   /** The key lies beside the database, not in it: a copy of the database gives nothing away. */
   constructor(folder?: string) {
     const file = folder && join(folder, 'vault.key');
-    if (file && existsSync(file)) {
-      this.#key = readFileSync(file);
-    } else {
-      this.#key = randomBytes(32);
-      if (file) writeFileSync(file, this.#key, { mode: 0o600 });
-    }
+    const stored = file && existsSync(file) ? readFileSync(file) : null;
+    // A first start that was cut off may have left half of it.
+    this.#key = stored?.length === 32 ? stored : randomBytes(32);
+    if (file && this.#key !== stored) writeFileSync(file, this.#key, { mode: 0o600 });
   }
 
   seal(secret: string) {
@@ -28,17 +26,22 @@ export class Vault {
     return Buffer.concat([nonce, cipher.getAuthTag(), sealed]).toString('base64');
   }
 
+  /** What was sealed with another key, or by somebody else, counts as empty and can be entered again. */
   open(sealed: string) {
-    if (!sealed) return '';
     const bytes = Buffer.from(sealed, 'base64');
-    const decipher = createDecipheriv('aes-256-gcm', this.#key, bytes.subarray(0, 12));
-    decipher.setAuthTag(bytes.subarray(12, 28));
-    return decipher.update(bytes.subarray(28), undefined, 'utf8') + decipher.final('utf8');
+    try {
+      const decipher = createDecipheriv('aes-256-gcm', this.#key, bytes.subarray(0, 12));
+      decipher.setAuthTag(bytes.subarray(12, 28));
+      return decipher.update(bytes.subarray(28), undefined, 'utf8') + decipher.final('utf8');
+    } catch {
+      return '';
+    }
   }
 
   /** What a form shows in place of the secret, and sends back when it stays as it was. */
   veil(sealed: string) {
-    return sealed && VEIL + fingerprint(this.open(sealed)).slice(0, 6);
+    const secret = this.open(sealed);
+    return secret && VEIL + fingerprint(secret).slice(0, 6);
   }
 
   /** Seals what a form sent, unless that is the veil of a secret known already. */
