@@ -18,6 +18,8 @@ test.each([
   ['a citation waits', 'as said [1', 'as said '],
   ['an image waits', 'look ![cat](https://exa', 'look '],
   ['a tag waits', 'a <details type="rea', 'a '],
+  ['an exponent waits', '3×10<sup>8</su', '3×10'],
+  ['a finished one stays', '3×10<sup>8</sup> m', '3×10<sup>8</sup> m'],
   ['a comparison does not', 'a < b', 'a < b'],
   ['not even without blanks', 'if x<y and', 'if x<y and'],
   ['a dash may become a list', 'steps:\n-', 'steps:\n'],

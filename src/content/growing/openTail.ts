@@ -159,8 +159,12 @@ function readLink(rest: string): Step | null {
   return { instead: isImage ? '' : label[1] };
 }
 
+/** "10<sup>8" would read "108" for a moment. */
+const OPEN_EXPONENT = /^<su[bp]>[^<\n]{0,30}(?:<(?:\/\w*)?)?$/i;
+
 function readTag(rest: string): Step | null {
-  const isOpen = /^(?:&#?\w{0,10}|<[!@#][^>]*)$/.test(rest) || mayBecomeTag(rest);
+  const isOpen =
+    /^(?:&#?\w{0,10}|<[!@#][^>]*)$/.test(rest) || mayBecomeTag(rest) || OPEN_EXPONENT.test(rest);
   return isOpen && rest.length < HELD_BACK_LIMIT ? HOLD : null;
 }
 
