@@ -44,15 +44,18 @@ export default defineConfig({
   },
   test: {
     // On a busy machine things take longer; what never comes fails all the same.
-    testTimeout: 60_000,
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
     setupFiles: ['./tools/testPatience.ts'],
-    expect: { poll: { timeout: 10_000 } },
+    expect: { poll: { timeout: 30_000 } },
     projects: [
       {
         extends: true,
         test: {
           name: 'modules',
           environment: 'node',
+          // Half the work of processes.
+          pool: 'threads',
           include: ['{src,service,tools}/**/*.test.ts'],
           exclude: ['**/*.svelte.test.ts'],
         },

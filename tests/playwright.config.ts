@@ -9,11 +9,11 @@ export default defineConfig({
   testMatch: '*.journey.ts',
   outputDir: '../test-results/journeys',
   fullyParallel: true,
-  workers: 4,
+  workers: '100%',
   retries: process.env.CI ? 1 : 0,
   // A busy machine is no failure.
-  timeout: 60_000,
-  expect: { timeout: 20_000 },
+  timeout: 120_000,
+  expect: { timeout: 30_000 },
   reporter: [['line'], ['json', { outputFile: '../test-results/journeys.json' }]],
   use: {
     baseURL: `http://127.0.0.1:${port}`,

@@ -10,24 +10,38 @@ async function texts() {
 
 export const checks: Record<string, () => Promise<number>> = {
   texts,
-  rules: () => run('oxlint', []),
-  layout: () => run('prettier', ['--check', '--log-level', 'warn', '.']),
+  rules: () => run('oxlint', ['--quiet'], { held: true }),
+  // Only files that changed since the last time are looked at.
+  layout: () =>
+    run(
+      'prettier',
+      [
+        '--check',
+        '--log-level=warn',
+        '--cache',
+        '--cache-strategy=content',
+        '--cache-location=node_modules/.cache/prettier',
+        '.',
+      ],
+      { held: true },
+    ),
   types: async () =>
-    (await run('svelte-kit', ['sync'])) ||
-    (await run('svelte-check', [
-      '--tsgo',
-      '--incremental',
-      '--fail-on-warnings',
-      '--output',
-      'human',
-    ])),
+    (await prepareTypes()) ||
+    (await run(
+      'svelte-check',
+      ['--tsgo', '--incremental', '--fail-on-warnings', '--output=human'],
+      { held: true },
+    )),
 };
 
-/** Runs all checks and gives the names of those that failed. */
+/** Writes the types of the routes, which the tests and the build need, too. */
+export const prepareTypes = () => run('svelte-kit', ['sync'], { held: true });
+
+/** Runs all checks side by side and gives the names of those that failed. */
 export async function runChecks() {
-  const failed: string[] = [];
-  for (const [name, check] of Object.entries(checks)) if (await check()) failed.push(name);
-  return failed;
+  const names = Object.keys(checks);
+  const codes = await Promise.all(names.map((name) => checks[name]()));
+  return names.filter((_, index) => codes[index]);
 }
 
 if (import.meta.main) {

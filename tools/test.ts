@@ -1,7 +1,10 @@
-/** `npm test`: checks, tests of modules and components, the build, and journeys through it. */
+/**
+ * `npm test`: checks, tests of modules and components, and the build side by side; then journeys through
+ * the built client, which have all cores to themselves.
+ */
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { buildWhenNeeded } from './build.ts';
-import { runChecks, checks } from './check.ts';
+import { checks, prepareTypes, runChecks } from './check.ts';
 import { installBrowser } from './installBrowser.ts';
 import { run } from './run.ts';
 
@@ -24,16 +27,26 @@ function count(file: string, read: (report: never) => { passed: number; failed: 
 
 process.env.TARNIS_BROWSER = await installBrowser();
 
-const failedChecks = await runChecks();
+// On a fresh clone nobody may read them half written.
+await prepareTypes();
+const runUnitTests = () =>
+  run('vitest', [
+    'run',
+    '--reporter=dot',
+    '--reporter=json',
+    `--outputFile.json=${RESULTS}/unit.json`,
+  ]);
+const [failedChecks, unitCode, isBuilt] = await Promise.all([
+  runChecks(),
+  runUnitTests(),
+  buildWhenNeeded().then(
+    () => true,
+    () => false,
+  ),
+]);
 failed += failedChecks.length;
 passed += Object.keys(checks).length - failedChecks.length;
 
-const unitCode = await run('vitest', [
-  'run',
-  '--reporter=dot',
-  '--reporter=json',
-  `--outputFile.json=${RESULTS}/unit.json`,
-]);
 const unit = count('unit.json', (report: { numPassedTests: number; numFailedTests: number }) => ({
   passed: report.numPassedTests,
   failed: report.numFailedTests,
@@ -41,7 +54,7 @@ const unit = count('unit.json', (report: { numPassedTests: number; numFailedTest
 if (unitCode && !unit.failed) failed += 1;
 
 const runJourneys = () => run('playwright', ['test', '--config', 'tests/playwright.config.ts']);
-const journeyCode = await buildWhenNeeded().then(runJourneys, () => 1);
+const journeyCode = isBuilt ? await runJourneys() : 1;
 const journeys = count(
   'journeys.json',
   (report: { stats: { expected: number; flaky: number; unexpected: number } }) => ({
