@@ -46,7 +46,7 @@ test('of a temporary chat nothing is uploaded or stored', async ({ page }) => {
   await page.getByRole('button', { name: '临时对话' }).click();
   await attach(page, textFile('日记.txt', '今天不太开心'));
   await ask('读读我的日记');
-  await expect(thread.getByRole('blockquote')).toContainText('今天不太开心');
+  await expect(thread.getByRole('blockquote').first()).toContainText('今天不太开心');
   await expect(send).toBeVisible();
 
   await page.reload();

@@ -48,20 +48,19 @@ async function open(query = '') {
     screen,
     fill,
     press: (name: string) => screen.getByRole('button', { name, exact: true }).click(),
-    typeCode: async (code: string) => {
-      await screen
+    /** All digits at once, as a phone fills them in: a half corrected code would be sent, too. */
+    enterCode: (code: string) =>
+      screen
         .getByRole('group', { name: /Verification Code/i })
         .getByRole('textbox')
         .first()
-        .click();
-      await userEvent.keyboard(code);
-    },
+        .fill(code),
   };
 }
 
 test('a code is sent, a wrong one can be corrected, and the person arrives where they were going', async () => {
   vi.mocked(phoneSignIn).mockRejectedValueOnce('Wrong code').mockResolvedValueOnce(student);
-  const { screen, fill, press, typeCode } = await open('redirect=%2Fexam%3Fx%3D1');
+  const { screen, fill, press, enterCode } = await open('redirect=%2Fexam%3Fx%3D1');
   await fill('Enter Your Phone Number', '+86 138-0013-8000');
   await fill('Enter CAPTCHA code', '7K3F');
   await press('Send sign-in code');
@@ -70,9 +69,9 @@ test('a code is sent, a wrong one can be corrected, and the person arrives where
     code: '7K3F',
   });
 
-  await typeCode('111111');
+  await enterCode('111111');
   await expect.element(screen.getByText('Wrong code').first()).toBeVisible();
-  await typeCode('222222');
+  await enterCode('222222');
   await expect.poll(() => vi.mocked(goto).mock.calls[0]?.[0]).toBe('/exam?x=1');
   expect(vi.mocked(phoneSignIn).mock.calls.map((call) => call[1])).toEqual(['111111', '222222']);
   expect(get(user)).toBe(student);
@@ -82,12 +81,12 @@ test('a code is sent, a wrong one can be corrected, and the person arrives where
 
 test('registering waits for the last missing letter, then goes on by itself', async () => {
   vi.mocked(registerWithEmailCode).mockResolvedValueOnce(student);
-  const { screen, fill, press, typeCode } = await open('form=signup');
+  const { screen, fill, press, enterCode } = await open('form=signup');
   await screen.getByRole('tab', { name: 'Email' }).click();
   await fill('Enter your email address', 'lin@school.cn');
   await fill('Enter CAPTCHA code', '7K3F');
   await press('Send registration code');
-  await typeCode('123456');
+  await enterCode('123456');
   await fill('Username', 'Lin Yu');
   await fill('Password', 'abcd1234');
   await fill('Confirm Password', 'abcd123');
@@ -101,13 +100,13 @@ test('registering waits for the last missing letter, then goes on by itself', as
 
 test('after a reset the person signs in afresh', async () => {
   vi.mocked(resetPasswordWithPhoneCode).mockResolvedValueOnce(null);
-  const { screen, fill, press, typeCode } = await open('form=forgot');
+  const { screen, fill, press, enterCode } = await open('form=forgot');
   await fill('Enter Your Phone Number', '13800138000');
   await fill('Enter CAPTCHA code', '7K3F');
   await press('Send reset code');
   await fill('New Password', 'abcd1234');
   await fill('Confirm Password', 'abcd1234');
-  await typeCode('123456');
+  await enterCode('123456');
   await screen.getByRole('tab', { name: 'Email' }).click();
   await expect.element(screen.getByPlaceholder('Enter Your Password')).toHaveValue('');
   expect(goto).not.toHaveBeenCalled();

@@ -74,7 +74,7 @@ test('the button of a toast works above a dialog', async () => {
   const onClick = vi.fn();
   const screen = await render(OverlayStack);
   await screen.getByText('Open first').click();
-  toast.success('Archived', { action: { label: 'Take back', onClick } });
+  toast.success('Archived', { duration: Infinity, action: { label: 'Take back', onClick } });
   await screen.getByText('Take back').click();
   expect(onClick).toHaveBeenCalledOnce();
   await expect.element(screen.getByRole('dialog')).toBeVisible();
