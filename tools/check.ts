@@ -20,7 +20,7 @@ export const checks: Record<string, () => Promise<number>> = {
         '--log-level=warn',
         '--cache',
         '--cache-strategy=content',
-        '--cache-location=node_modules/.cache/prettier',
+        '--cache-location=node_modules/.cache/prettier-check',
         '.',
       ],
       { held: true },
