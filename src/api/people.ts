@@ -96,7 +96,7 @@ export interface UserStatus {
 }
 
 export const updateUserStatus = (token: string, fields: UserStatus) =>
-  people.post(token, path`/people/user/status/update`, fields);
+  people.post<(AccountUser & UserStatus) | null>(token, path`/people/user/status/update`, fields);
 
 /** Stores where the device is, and gives it as text; null when that cannot be found out. */
 export async function getAndUpdateUserLocation(token: string): Promise<string | null> {

@@ -64,6 +64,8 @@ export class OverlaySession {
     $effect(() => runWhenIdle(() => void loadFocusTrap().catch(() => {})));
     $effect(() => () => {
       this.#removed = true;
+      // Taken away while it was still leaving.
+      this.finish();
     });
     // Before the content exists, since it may take the focus at once.
     $effect.pre(() => {
