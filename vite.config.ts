@@ -32,7 +32,11 @@ export default defineConfig({
   // The large ones are loaded when they are first needed.
   build: { chunkSizeWarningLimit: 4000 },
   // Packages behind a lazy import are prepared at the start too: found later, they reload the page.
-  optimizeDeps: { entries: ['src/**/*.{svelte,ts}', '!src/**/*.test.ts'] },
+  // Tests prepare them anew each time, since a reload breaks the test that runs.
+  optimizeDeps: {
+    entries: ['src/**/*.{svelte,ts}', '!src/**/*.test.ts'],
+    force: Boolean(process.env.VITEST),
+  },
   server: {
     // Component tests have no service; what they ask for stays unanswered.
     proxy: process.env.VITEST
