@@ -74,8 +74,9 @@ export const createNewChat = (token: string, chat: ChatRecord, folderId?: string
     ALWAYS,
   );
 
+/** The answer lists the new chats. */
 export const importChats = (token: string, chats: ChatImportRecord[]) =>
-  conversations.post(token, path`/conversations/import`, { chats }, ALWAYS);
+  conversations.post<ConversationRow[]>(token, path`/conversations/import`, { chats }, ALWAYS);
 
 export const getChatList = (
   token = '',

@@ -6,8 +6,10 @@ type ConversationRight =
   | 'continue_generation'
   | 'delete_messages'
   | 'edit_messages'
+  | 'export_threads'
   | 'model_comparison'
   | 'retry_generation'
+  | 'share_threads'
   | 'speech_output';
 
 /** Administrators may do everything; for others a right counts until it is taken away. */

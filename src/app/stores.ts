@@ -35,12 +35,6 @@ export type WindowToolbarContext = { kind: 'model' } | { kind: 'title'; label: s
 export interface WindowToolbarChat {
   initNewChat: () => void;
   onSaveTempChat: () => void;
-  archiveChatHandler: (chatId: string) => void;
-  moveChatHandler: (chatId: string, folderId: string) => void;
-  renameChatHandler: (chatId: string) => void;
-  deleteChatHandler: (chatId: string) => void;
-  cloneChatHandler: (chatId: string) => void;
-  refreshChatList: () => void;
   chatId: string | null;
   chatTitle: string | null;
   shareEnabled: boolean;

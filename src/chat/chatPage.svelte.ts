@@ -26,14 +26,6 @@ import {
   rememberModels,
 } from '#chat/session/modelChoice.ts';
 import { takeLeftBehind } from '#chat/session/unsavedChats.ts';
-import {
-  archiveChatWithUndo,
-  cloneChat,
-  deleteChatWithUndo,
-  moveChat,
-  renameChat,
-} from '#conversations/chatActions.ts';
-import { refreshChats } from '#conversations/chatLists.ts';
 
 export interface ChatPageView extends ChatView {
   /** The address names a model that is not there: opens the model picker with the name typed in. */
@@ -60,9 +52,6 @@ const sameIds = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.s
 export class ChatPage implements OpenChat {
   session = $state.raw<ChatSession>(new ChatSession());
   readonly embedded: boolean;
-  /** The chat whose title is being asked for, and the one whose deletion is to be confirmed. */
-  renaming = $state<string | null>(null);
-  deleting = $state<string | null>(null);
 
   #view: ChatPageView;
   #clock: Clock;
@@ -235,26 +224,10 @@ export class ChatPage implements OpenChat {
   readonly actions: WindowToolbarChat = $derived({
     initNewChat: this.newChat,
     onSaveTempChat: this.saveTemporaryChat,
-    archiveChatHandler: archiveChatWithUndo,
-    moveChatHandler: moveChat,
-    renameChatHandler: (id) => (this.renaming = id || null),
-    deleteChatHandler: (id) => (this.deleting = id || null),
-    cloneChatHandler: cloneChat,
-    refreshChatList: refreshChats,
     chatId: this.id || null,
     chatTitle: this.title || null,
     shareEnabled: this.#hasBegun,
   });
-
-  /** The title typed into the rename dialog. */
-  async confirmRename(title: string) {
-    if (this.renaming && (await renameChat(this.renaming, title))) this.renaming = null;
-  }
-
-  confirmDelete() {
-    if (this.deleting) deleteChatWithUndo(this.deleting);
-    this.deleting = null;
-  }
 }
 
 /** Whether the next chat is kept: the school's rule first, then the person's choice, then their habit. */

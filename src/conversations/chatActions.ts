@@ -5,24 +5,24 @@ import {
   archiveChatById,
   cloneChatById,
   deleteChatById,
+  getChatById,
+  getChatPinnedStatusById,
+  toggleChatPinnedStatusById,
   updateChatById,
   updateChatFolderIdById,
 } from '#api/conversations.ts';
 import { toErrorMessage } from '#api/errorText.ts';
+import { isGone } from '#api/failure.ts';
+import { generateTitle } from '#api/jobs.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import { chatId as openChatId, chatTitle } from '#app/stores.ts';
+import { asRecord } from '#base/records.ts';
 import { textKey } from '#base/textKey.ts';
+import { collectBranchMessages, messageContentText } from '#chat/record/messageTree.ts';
 import { liveChats } from '#chat/session/liveChat.svelte.ts';
 import { deleteWithUndo } from '#components/common/deleteWithUndo.ts';
 import { toast } from '#components/common/toast.ts';
-import {
-  deletionKey,
-  forgetChat,
-  placeChat,
-  refreshChats,
-  refreshPinnedChats,
-  refreshTags,
-} from '#conversations/chatLists.ts';
+import { deletionKey, forgetChat, placeChat, refreshTags } from '#conversations/chatLists.ts';
 import { i18n } from '#locales/i18n.ts';
 
 /**
@@ -32,7 +32,8 @@ import { i18n } from '#locales/i18n.ts';
 
 const t = (key: string, values?: Record<string, unknown>) => get(i18n).t(key, values);
 
-async function attempt(action: () => Promise<unknown>, fallback: string): Promise<boolean> {
+/** Tells what went wrong. The answer says whether it worked. */
+export async function attempt(action: () => Promise<unknown>, fallback: string): Promise<boolean> {
   try {
     await action();
     return true;
@@ -42,22 +43,36 @@ async function attempt(action: () => Promise<unknown>, fallback: string): Promis
   }
 }
 
-/** A title made of blanks changes nothing. */
+/** Done when the title is stored. A chat is never without one. */
 export async function renameChat(chatId: string, title: string): Promise<boolean> {
   const text = title.trim();
-  if (!text) return false;
   return attempt(async () => {
-    await updateChatById(readSessionToken(), chatId, { title: text });
+    if (!text) throw t('Title cannot be an empty string.');
+    placeChat(await updateChatById(readSessionToken(), chatId, { title: text }));
     if (get(openChatId) === chatId) chatTitle.set(text);
-    void refreshChats();
-    void refreshPinnedChats();
   }, textKey('Failed to update chat'));
 }
 
+/** A title for what the chat is about, by the model that answers in it. */
+export async function proposeTitle(chatId: string): Promise<string> {
+  const token = readSessionToken();
+  const { chat } = await getChatById(token, chatId);
+  const { history, models } = asRecord(chat);
+  const messages = collectBranchMessages(history, asRecord(history).currentId);
+  const said = messages.map(({ role, content }) => ({
+    role,
+    content: messageContentText(content),
+  }));
+  const model = Array.isArray(models) ? String(models[0] ?? '') : '';
+  return (await generateTitle(token, model, said)) ?? Promise.reject(t('Failed to generate title'));
+}
+
+/** Without its title, which the caller may not know, the service names the copy. */
 export function cloneChat(chatId: string, title?: string): Promise<boolean> {
   return attempt(async () => {
-    const copy = await cloneChatById(readSessionToken(), chatId, title);
-    void refreshChats();
+    const copyTitle = title && t('Clone of {{TITLE}}', { TITLE: title });
+    const copy = await cloneChatById(readSessionToken(), chatId, copyTitle);
+    placeChat(copy);
     await goto(`/dialogue/${copy.id}`);
   }, textKey('Failed to clone chat'));
 }
@@ -71,24 +86,56 @@ export async function moveChat(chatId: string, folderId: string): Promise<boolea
   return moved;
 }
 
+const switches = {
+  pinned: toggleChatPinnedStatusById,
+  archived: archiveChatById,
+};
+/** The last switch of each chat. */
+const switching = new Map<string, Promise<unknown>>();
+
+/**
+ * The service's calls switch a state over, whatever it was. So there is one at a time for a chat,
+ * and where another window has been first, a second one brings about what was asked for.
+ */
+export async function switchChat(chatId: string, state: keyof typeof switches, on: boolean) {
+  const toggle = () => switches[state](readSessionToken(), chatId);
+  const settle = async () => {
+    const row = await toggle();
+    placeChat(Boolean(row[state]) === on ? row : await toggle());
+  };
+  const turn = Promise.resolve(switching.get(chatId)).then(settle, settle);
+  switching.set(chatId, turn);
+  await turn.finally(() => switching.get(chatId) === turn && switching.delete(chatId));
+}
+
+export const pinChat = (chatId: string, on: boolean): Promise<boolean> =>
+  attempt(() => switchChat(chatId, 'pinned', on), textKey('Failed to update chat'));
+
 /** Leaves the page of a chat that is no longer there, unless the person is on the way elsewhere. */
-async function leaveChat(chatId: string) {
+export async function leaveChat(chatId: string) {
   await navigating.complete?.catch(() => {});
   if (get(openChatId) === chatId) await goto('/');
 }
 
+/** After many chats have gone at once: the open one may be among them. */
+export async function leaveGoneChat() {
+  const id = get(openChatId);
+  const failure = id && (await getChatPinnedStatusById(readSessionToken(), id).catch((e) => e));
+  if (!isGone(failure)) return;
+  liveChats.get(id)?.discard();
+  await leaveChat(id);
+}
+
 export function archiveChatWithUndo(chatId: string): Promise<boolean> {
   const wasOpen = get(openChatId) === chatId;
-  // The service's one call archives a chat and brings it back.
-  const toggle = async () => placeChat(await archiveChatById(readSessionToken(), chatId));
   const undo = () =>
     attempt(async () => {
-      await toggle();
+      await switchChat(chatId, 'archived', false);
       if (wasOpen) await goto(`/dialogue/${chatId}`);
-    }, textKey('Failed to archive chat'));
+    }, textKey('The chat is still archived. Try again.'));
 
   return attempt(async () => {
-    await toggle();
+    await switchChat(chatId, 'archived', true);
     await leaveChat(chatId);
     toast.success(t('The chat has been archived'), {
       duration: 6000,

@@ -1,4 +1,5 @@
 import type { ChatListItem } from '#api/conversations.ts';
+import { chatTimeBucket } from '#base/dateText.ts';
 import { textKey } from '#base/textKey.ts';
 import { markdownToPlainText } from '#content/plainText.ts';
 
@@ -8,18 +9,22 @@ export interface ChatGroup {
   items: ChatListItem[];
 }
 
-/** Pinned chats first, then the others under the headings of their time, in the list's own order. */
-export function groupChatHistory(pinned: ChatListItem[], chats: ChatListItem[]): ChatGroup[] {
-  const groups: ChatGroup[] = pinned.length ? [{ key: textKey('Pinned'), items: pinned }] : [];
-  const pinnedIds = new Set(pinned.map(({ id }) => id));
-  let current: ChatGroup | undefined;
+/** Chats under the headings of their time, in the list's own order. */
+export function groupByTime(chats: ChatListItem[]): ChatGroup[] {
+  const groups: ChatGroup[] = [];
   for (const chat of chats) {
-    if (pinnedIds.has(chat.id)) continue;
-    const key = chat.time_range ?? '';
-    if (current?.key !== key) groups.push((current = { key, items: [] }));
-    current.items.push(chat);
+    const key = chat.time_range ?? chatTimeBucket(chat.updated_at);
+    if (groups.at(-1)?.key !== key) groups.push({ key, items: [] });
+    groups.at(-1)!.items.push(chat);
   }
   return groups;
+}
+
+/** Where one list shows them all: the pinned ones first, and only there. */
+export function groupChatHistory(pinned: ChatListItem[], chats: ChatListItem[]): ChatGroup[] {
+  const pinnedIds = new Set(pinned.map(({ id }) => id));
+  const others = groupByTime(chats.filter(({ id }) => !pinnedIds.has(id)));
+  return pinned.length ? [{ key: textKey('Pinned'), items: pinned }, ...others] : others;
 }
 
 /** Titles come from people, models and imports: only their words are shown. */

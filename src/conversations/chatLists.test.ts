@@ -88,6 +88,18 @@ test('a chat that is let go and older than all loaded ones comes with its page',
   expect(shown()).toBe('abcde');
 });
 
+test('a change that an answer on its way does not know of stays', async () => {
+  const late = initChatList();
+  stored = { d: 9, c: 3, e: 1 };
+  placeChat({ id: 'd', title: 'D', updated_at: 9 } as ChatListItem);
+  placeChat({ id: 'a', updated_at: 5, folder_id: 'f' } as ChatListItem);
+  forgetChat('b');
+  await late;
+  expect(shown()).toBe('d');
+  await loadAll();
+  expect(shown()).toBe('dce');
+});
+
 test('undoing one deletion revives no other, whatever is loaded meanwhile', async () => {
   const commit = async () => forgetChat('b');
   for (const id of ['a', 'b'])

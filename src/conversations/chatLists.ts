@@ -2,15 +2,19 @@ import { get } from 'svelte/store';
 import {
   getAllTags,
   getChatList,
+  getChatListByFolderId,
   getPinnedChatList,
   type ChatListItem,
+  type ConversationRow,
 } from '#api/conversations.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import { onSessionEnd } from '#app/endSession.ts';
 import { chats, currentChatPage, pinnedChats, scrollPaginationEnabled, tags } from '#app/stores.ts';
-import { GrowingList } from '#base/growingList.svelte.ts';
+import { chatTimeBucket } from '#base/dateText.ts';
 import { latest } from '#base/latest.ts';
 import { deleted } from '#components/common/deleteWithUndo.ts';
+import { folderPages } from '#conversations/folders/folderList.ts';
+import { ChatPages } from '#conversations/chatPages.ts';
 
 /**
  * The lists of chats in the sidebar, on phones and in pickers. This module alone writes the stores
@@ -20,21 +24,33 @@ import { deleted } from '#components/common/deleteWithUndo.ts';
 /** A chat's key in `deleted`. `chats` and `pinnedChats` leave deleted ones out; other lists do so themselves. */
 export const deletionKey = (chatId: string) => `chat:${chatId}`;
 
-/** What `chats` is made from: with the chats that are being deleted, in their places. */
-class ChatPages extends GrowingList<ChatListItem> {
+/** What the stores are made from: with the chats that are being deleted, in their places. */
+class PublishedPages extends ChatPages {
   override async more() {
     await super.more();
     publish();
   }
+  override async reload() {
+    await super.reload();
+    publish();
+  }
 }
-export const chatPages = new ChatPages(({ page }) => getChatList(readSessionToken(), page));
-let pinnedRows: ChatListItem[] = [];
+export const chatPages = new PublishedPages(
+  (page) => getChatList(readSessionToken(), page),
+  ({ archived, folder_id, pinned }) => !(archived || folder_id || pinned),
+);
+const pinnedPages = new PublishedPages(
+  async () => ({ items: await getPinnedChatList(readSessionToken()), hasMore: false }),
+  ({ archived, pinned }) => Boolean(pinned && !archived),
+);
+/** Lists that somebody looks at: these two, and those of open folders. */
+const lists = new Set<ChatPages>([chatPages, pinnedPages]);
 
 function publish() {
   const gone = get(deleted);
   const staying = (list: ChatListItem[]) => list.filter(({ id }) => !gone.has(deletionKey(id)));
   if (chatPages.pages) chats.set(staying(chatPages.rows));
-  pinnedChats.set(staying(pinnedRows));
+  pinnedChats.set(staying(pinnedPages.rows));
   currentChatPage.set(Math.max(1, chatPages.pages));
   scrollPaginationEnabled.set(chatPages.pages > 0);
 }
@@ -42,9 +58,21 @@ function publish() {
 deleted.subscribe(publish);
 
 onSessionEnd(() => {
-  chatPages.clear();
-  pinnedRows = [];
+  for (const list of lists) list.clear();
 });
+
+/** The chats of a folder. `follow` keeps them up to date. */
+export const chatsInFolder = (folderId: string) =>
+  new ChatPages(
+    (page) => getChatListByFolderId(readSessionToken(), folderId, page),
+    ({ archived, folder_id }) => folder_id === folderId && !archived,
+  );
+
+/** Tells the list of every change until the answer is called. */
+export function follow(list: ChatPages): () => void {
+  lists.add(list);
+  return () => void lists.delete(list);
+}
 
 /**
  * Loads all lists anew, from the first page: at the start, and after many chats changed at once. For
@@ -52,24 +80,16 @@ onSessionEnd(() => {
  */
 export async function initChatList() {
   void refreshTags();
-  void refreshPinnedChats();
-  await chatPages.reload();
-  publish();
+  void folderPages.reload();
+  await Promise.all([...lists].map((list) => list.reload()));
 }
 
-const newestFirst = (one: ChatListItem, other: ChatListItem) => other.updated_at - one.updated_at;
-
-/** Puts a chat where it belongs after it was pinned, moved, archived, or any of these taken back. */
-export function placeChat(chat: ChatListItem) {
-  chatPages.remove(chat.id);
-  pinnedRows = pinnedRows.filter(({ id }) => id !== chat.id);
-  const { rows, complete } = chatPages;
-  // What is older than all loaded chats comes with its page.
-  const isLoaded = complete || chat.updated_at >= (rows.at(-1)?.updated_at ?? Infinity);
-  if (!chat.archived) {
-    if (chat.pinned) pinnedRows = [chat, ...pinnedRows].toSorted(newestFirst);
-    else if (!chat.folder_id && isLoaded) chatPages.rows = [chat, ...rows].toSorted(newestFirst);
-  }
+/** Puts a chat where it belongs after it was saved, pinned, moved, archived, or any of these taken back. */
+export function placeChat(chat: ChatListItem | ConversationRow) {
+  const { chat: content, ...row } = chat as ConversationRow;
+  const title = row.title ?? content?.title ?? '';
+  const listed = { ...row, title, time_range: chatTimeBucket(row.updated_at) };
+  for (const list of lists) list.place(listed);
   publish();
 }
 
@@ -89,39 +109,12 @@ export function refreshChats(): Promise<void> {
 async function refreshNewest() {
   while (refreshAgain) {
     refreshAgain = false;
-    const newest = chatPages.pages
-      ? await getChatList(readSessionToken(), 1).catch(() => null)
-      : [];
-    if (!newest) return;
-    if (!chatPages.pages || !joinNewest(newest)) await initChatList();
+    await Promise.all([...lists].map((list) => list.refresh()));
+    publish();
   }
 }
 
-/** False when more may have come than this first page shows: no chat on it stands where it stood. */
-function joinNewest(newest: ChatListItem[]): boolean {
-  const { rows } = chatPages;
-  const times = new Map(rows.map(({ id, updated_at }) => [id, updated_at]));
-  const joins = newest.some(({ id, updated_at }) => times.get(id) === updated_at);
-  if (!joins && newest.some(({ id }) => !times.has(id))) return false;
-
-  // What should stand among the newest and doesn't is gone.
-  const oldest = newest.at(-1)?.updated_at ?? -Infinity;
-  const listed = new Set(newest.map(({ id }) => id));
-  const rest = rows.filter(({ id, updated_at }) => updated_at <= oldest && !listed.has(id));
-  chatPages.rows = [...newest, ...rest];
-  publish();
-  return true;
-}
-
-const fetchPinned = latest(getPinnedChatList);
 const fetchTags = latest(getAllTags);
-
-export async function refreshPinnedChats() {
-  const list = await fetchPinned(readSessionToken()).catch(() => undefined);
-  if (!list) return;
-  pinnedRows = list;
-  publish();
-}
 
 export async function refreshTags() {
   const list = await fetchTags(readSessionToken()).catch(() => undefined);
@@ -130,7 +123,6 @@ export async function refreshTags() {
 
 /** The chat is gone from the service. */
 export function forgetChat(chatId: string) {
-  chatPages.remove(chatId);
-  pinnedRows = pinnedRows.filter(({ id }) => id !== chatId);
+  for (const list of lists) list.remove(chatId);
   publish();
 }

@@ -191,6 +191,44 @@ export async function shareNativeFile(title: string, uri: string): Promise<void>
   await call('Share', 'share', { title, files: [uri], dialogTitle: 'Tarnis' });
 }
 
+export interface SheetAction {
+  title: string;
+  style?: 'default' | 'destructive' | 'cancel';
+}
+
+/** The action that the person has chosen; null when there was none, as in every browser. */
+export async function nativeActionSheet<Action extends SheetAction>(
+  title: string,
+  actions: Action[],
+): Promise<Action | null> {
+  if (!isNativeShell() || !actions.length) return null;
+  const options = actions.map((action) => {
+    return { title: action.title, style: (action.style ?? 'default').toUpperCase() };
+  });
+  const answer = await call<{ index: number; canceled?: boolean }>('ActionSheet', 'showActions', {
+    title,
+    options,
+    cancelable: true,
+  });
+  const chosen = (!answer.canceled && actions[answer.index]) || null;
+  if (chosen) await nativeHaptic('light');
+  return chosen;
+}
+
+/** Hands a link to other apps. False when the phone can't. */
+export async function nativeShare(link: {
+  title: string;
+  text: string;
+  url: string;
+}): Promise<boolean> {
+  if (!isNativeShell()) return false;
+  const can = await call<{ value: boolean }>('Share', 'canShare').catch(() => ({ value: false }));
+  if (!can.value) return false;
+  await call('Share', 'share', { ...link, dialogTitle: 'Tarnis' });
+  await nativeHaptic('success');
+  return true;
+}
+
 /** Shows a file of the phone: pictures, films and sound in its player, others in their own app. */
 export async function openNativeFile(uri: string, isMedia = false): Promise<void> {
   await call('FileViewer', isMedia ? 'previewMedia' : 'open', { path: uri });

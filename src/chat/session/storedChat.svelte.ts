@@ -27,7 +27,7 @@ import {
 } from '#chat/session/unsavedChats.ts';
 import type { ChatMessage, ChatParams, ComposerFile, MessageTree } from '#chat/types.ts';
 import { toast } from '#components/common/toast.ts';
-import { refreshChats } from '#conversations/chatLists.ts';
+import { placeChat } from '#conversations/chatLists.ts';
 import { i18n } from '#locales/i18n.ts';
 
 /** Where a new chat belongs is settled when it is first written, wherever the person goes meanwhile. */
@@ -210,7 +210,7 @@ export class StoredChat {
     this.#stored = history;
     forgetUnsaved(this.#unsavedName);
     if (this.saves.waiting) this.#keepUnsaved();
-    void refreshChats();
+    if (this.row) placeChat(this.row);
   }
 
   #become(id: string) {

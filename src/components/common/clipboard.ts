@@ -31,6 +31,18 @@ export async function copyToClipboard(
   return (formatted && (await copyFormatted(text, html))) || copyPlain(text);
 }
 
+/** The same for a text that is still on its way. What keeps it from coming is thrown. */
+export async function copyWhenReady(text: Promise<string>): Promise<boolean> {
+  const blob = text.then((ready) => new Blob([ready], { type: 'text/plain' }));
+  try {
+    // The item takes the promise: a browser may refuse a write that comes long after the press.
+    await navigator.clipboard.write([new ClipboardItem({ 'text/plain': blob })]);
+    return true;
+  } catch {
+    return copyPlain(await text);
+  }
+}
+
 async function copyFormatted(text: string, html?: string | null) {
   const rendered = html
     ? Promise.resolve(html)
