@@ -53,7 +53,8 @@ export function saveChat(platform: Platform, id: string, fields: Json) {
   keepFollowUps(content.history, fields.history);
   platform.chatContents.put({ id, chat: { ...content, ...fields } });
   return platform.chats.change(id, {
-    updated_at: now(),
+    // Another title or tag is no reason to come first.
+    ...('history' in fields && { updated_at: now() }),
     ...(textOf(fields.title) && { title: textOf(fields.title) }),
   });
 }

@@ -18,6 +18,7 @@ export function dragSource(payload: FolderDragPayload, name: string): Attachment
         const stop = on(document, 'dragover', keepElsewhere);
         row.dataset.dragged = '';
         release = () => {
+          release = () => {};
           ghost();
           stop();
           letGo();
