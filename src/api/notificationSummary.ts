@@ -38,6 +38,12 @@ export function refreshNotificationSummary(force = true): Promise<NotificationSu
   return request;
 }
 
+/** For when its person leaves. An answer that is on its way no longer counts. */
+export function forgetNotificationSummary() {
+  held = undefined;
+  notificationSummary.set(null);
+}
+
 export function getSourceUnread(summary: NotificationSummary | null | undefined, key: string) {
   const source = key === 'teaching' ? 'learning' : key;
   return summary?.sources?.find((entry) => entry.key === source)?.unread ?? 0;

@@ -2,7 +2,7 @@ import { toErrorMessage } from '#api/errorText.ts';
 import type { Captcha, PhoneBinding, SentCode } from '#api/identity.ts';
 import { path, tokenClient, withQuery } from '#api/request.ts';
 import type { AccountUser } from '#api/session.ts';
-import type { UserSettings } from '#app/stores.ts';
+import type { UserSettings } from '#app/settingsRecord.ts';
 import { localStore } from '#base/browserStorage.ts';
 import type { UnknownRecord } from '#base/records.ts';
 

@@ -1,12 +1,14 @@
 import { on } from 'svelte/events';
 import { get } from 'svelte/store';
+import { forgetNotificationSummary } from '#api/notificationSummary.ts';
 import { clearPageCache } from '#api/pageCache.ts';
 import { userSignOut } from '#api/session.ts';
 import { clearSessionToken, TOKEN_KEY } from '#api/sessionToken.ts';
 import { flushDeferredCommits } from '#app/deferredCommits.ts';
 import { getNativePlatform } from '#app/native/platform.ts';
+import { STORAGE_KEYS } from '#app/storageKeys.ts';
 import { user } from '#app/stores.ts';
-import { sessionStore } from '#base/browserStorage.ts';
+import { localStore, sessionStore } from '#base/browserStorage.ts';
 
 const clearers = new Set<() => void>();
 
@@ -19,9 +21,26 @@ export function onSessionEnd(clear: () => void): () => void {
 /** Whoever uses this tab next finds nothing of the person. */
 function forgetPerson() {
   sessionStore.clear();
+  forgetState();
+}
+
+/** Theme and language belong to the device, these to the person. */
+const OF_PERSON = [STORAGE_KEYS.settings, STORAGE_KEYS.dismissedBanners];
+
+function forgetState() {
+  personId = undefined;
+  for (const key of OF_PERSON) localStore.remove(key);
   clearPageCache();
+  forgetNotificationSummary();
   for (const clear of clearers) clear();
 }
+
+// One account may take the place of another without the page being left.
+let personId: string | undefined;
+user.subscribe((person) => {
+  if (personId && personId !== person?.id) forgetState();
+  personId = person?.id;
+});
 
 /** Forgets on this device what belongs to the session. */
 export async function forgetSession() {

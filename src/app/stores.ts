@@ -6,6 +6,7 @@ import type { ChatListItem, ChatTag } from '#api/conversations.ts';
 import { APP_TITLE } from '#api/origin.ts';
 import type { Banner } from '#api/runtimeSettings.ts';
 import type { AppConfig, SessionUser } from '#api/session.ts';
+import type { UserSettings } from '#app/settingsRecord.ts';
 import { sessionStore } from '#base/browserStorage.ts';
 import { parseJson } from '#base/records.ts';
 
@@ -70,24 +71,6 @@ export const temporaryChatEnabled = writable<boolean | null>(false);
 export const models = writable<CatalogModel[]>([]);
 export const audioQueue = writable<unknown>(null);
 export const chatArtifacts = writable<{ type: 'iframe' | 'svg'; content: string }[] | null>(null);
-
-/** The fields that the frame itself reads; pages read their own. */
-export interface UserSettings {
-  textScale?: number | null;
-  highContrastMode?: boolean;
-  notificationSound?: boolean;
-  notificationSoundAlways?: boolean;
-  notificationEnabled?: boolean;
-  hapticFeedback?: boolean;
-  pinnedModels?: string[];
-  showUpdateToast?: boolean;
-  temporaryChatByDefault?: boolean;
-  imageCompression?: boolean;
-  imageCompressionSize?: { width?: number | string; height?: number | string };
-  imageCompressionInChannels?: boolean;
-  models?: string[];
-  [setting: string]: unknown;
-}
 
 // A reload shows the chats of this tab's last visit before the service has answered.
 

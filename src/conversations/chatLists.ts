@@ -58,7 +58,11 @@ function publish() {
 deleted.subscribe(publish);
 
 onSessionEnd(() => {
+  fetchTags.cancel();
   for (const list of lists) list.clear();
+  chats.set(null);
+  tags.set([]);
+  publish();
 });
 
 /** The chats of a folder. `follow` keeps them up to date. */

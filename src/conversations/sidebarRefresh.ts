@@ -1,5 +1,6 @@
 import { get } from 'svelte/store';
 import { loadPermissions } from '#app/educationAccess.ts';
+import { onSessionEnd } from '#app/endSession.ts';
 import { chats, pinnedChats, user } from '#app/stores.ts';
 import { initChatList } from '#conversations/chatLists.ts';
 import { loadSidebarProjects } from '#conversations/frame/projectList.ts';
@@ -16,12 +17,17 @@ export function refreshSidebarLists({ force = false } = {}): Promise<void> {
   const isFresh = last?.userId === userId && Date.now() - (last?.at ?? 0) < FRESH_FOR;
   const hasRows = Boolean(get(chats)?.length || get(pinnedChats).length);
   if (!force && isFresh && hasRows) return Promise.resolve();
-  running ??= loadAll().then(() => {
+  if (running) return running;
+  const own = loadAll().then(() => {
+    if (running !== own) return;
     last = { userId, at: Date.now() };
     running = undefined;
   });
-  return running;
+  running = own;
+  return own;
 }
+
+onSessionEnd(() => (running = undefined));
 
 /** Each of them deals with its own failure. */
 const loadAll = () =>

@@ -3,6 +3,7 @@ import { getModels } from '#api/assistants.ts';
 import { toErrorMessage } from '#api/errorText.ts';
 import { PUBLIC_WEB_ORIGIN } from '#api/origin.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
+import { onSessionEnd } from '#app/endSession.ts';
 import { models, settings } from '#app/stores.ts';
 import { latest } from '#base/latest.ts';
 import { copyToClipboard } from '#components/common/clipboard.ts';
@@ -30,6 +31,12 @@ export async function refreshModels() {
     throw failure;
   }
 }
+
+onSessionEnd(() => {
+  readCatalogue.cancel();
+  models.set([]);
+  catalogueState.set('loading');
+});
 
 /** Keeps the model in the sidebar, or takes it out. */
 export async function togglePinnedModel(id: string) {

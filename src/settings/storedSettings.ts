@@ -1,5 +1,5 @@
 import { STORAGE_KEYS } from '#app/storageKeys.ts';
-import type { UserSettings } from '#app/stores.ts';
+import type { UserSettings } from '#app/settingsRecord.ts';
 import { localStore } from '#base/browserStorage.ts';
 import { asRecord, isRecord, parseJson } from '#base/records.ts';
 

@@ -2,7 +2,8 @@ import { get } from 'svelte/store';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getUserSettings, updateUserSettings } from '#api/people.ts';
 import { forgetSession } from '#app/endSession.ts';
-import { settings, type UserSettings } from '#app/stores.ts';
+import type { UserSettings } from '#app/settingsRecord.ts';
+import { settings } from '#app/stores.ts';
 import { loadUserSettings, saveSettings } from '#settings/userSettings.ts';
 
 vi.mock('#api/people.ts', () => ({ getUserSettings: vi.fn(), updateUserSettings: vi.fn() }));
@@ -52,6 +53,25 @@ test.each([
   await pin('b');
   expect(stored).toEqual({ later: 1, pinnedModels: ['a', 'b'], chatBubble: false });
 });
+
+test.each([
+  ['fails', () => Promise.reject(new Error('Offline'))],
+  ['never answers', () => new Promise<never>(() => {})],
+])(
+  'what comes before the saving comes first, and a change is saved when it %s',
+  async (_, first) => {
+    vi.useFakeTimers();
+    const saved = saveSettings({ chatBubble: false }, () => {
+      expect(get(settings).chatBubble).toBe(false);
+      expect(getUserSettings).not.toHaveBeenCalled();
+      return first();
+    });
+    await vi.runAllTimersAsync();
+    vi.useRealTimers();
+    expect(await saved).toBe(true);
+    expect(stored.chatBubble).toBe(false);
+  },
+);
 
 test.each([
   ['shown', loadUserSettings],

@@ -2,11 +2,13 @@ import { writable } from 'svelte/store';
 import { getUserSettings, updateUserSettings } from '#api/people.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import { onSessionEnd } from '#app/endSession.ts';
-import { settings, type UserSettings } from '#app/stores.ts';
+import type { UserSettings } from '#app/settingsRecord.ts';
+import { settings } from '#app/stores.ts';
+import { wait } from '#base/idle.ts';
 import { readStoredSettings, unwrapSettings } from '#settings/storedSettings.ts';
 
 /** New values for some settings, or how to find them from the ones that hold. */
-type Change = UserSettings | ((current: UserSettings) => UserSettings);
+export type Change = UserSettings | ((current: UserSettings) => UserSettings);
 
 /** What the person has changed and the service doesn't hold yet. */
 let unsaved: Change[] = [];
@@ -28,10 +30,12 @@ async function readRecord(): Promise<UserSettings | null> {
   return asked === session ? record : null;
 }
 
+const LONGEST_WAIT = 3000;
+
 let lastStep: Promise<unknown> = Promise.resolve();
 
 /** Reading and saving take turns, so that none of them meets a record that another is changing. */
-function inTurn(step: () => Promise<void>): Promise<void> {
+function inTurn<Result>(step: () => Promise<Result>): Promise<Result> {
   const turn = lastStep.then(step, step);
   lastStep = turn;
   return turn;
@@ -54,16 +58,23 @@ export function loadUserSettings(): Promise<void> {
  * Changes settings: on screen at once, then on the service. Each name is replaced whole. The service
  * takes only whole records, so the change is laid over the one it holds now: what another device has
  * changed meanwhile stays. Fails when it could not be saved; the next save then carries it along.
+ * Answers false when the person has left before it was saved.
+ *
+ * What `first` does comes before the saving. Whether it fails or takes its time, the change is saved.
  */
-export function saveSettings(change: Change): Promise<void> {
+export function saveSettings(change: Change, first?: () => Promise<unknown>): Promise<boolean> {
+  const own = session;
   settings.update((current) => apply(current, change));
   unsaved.push(change);
-  return inTurn(saveAll);
+  return inTurn(async () => {
+    // An earlier turn may have taken this change along.
+    if (unsaved.length && first) await Promise.race([first().catch(() => {}), wait(LONGEST_WAIT)]);
+    if (unsaved.length) await saveAll();
+    return own === session;
+  });
 }
 
 async function saveAll() {
-  // An earlier turn has taken this change along.
-  if (!unsaved.length) return;
   const record = await readRecord();
   if (!record) return;
   const sent = [...unsaved];

@@ -1,5 +1,6 @@
 import { on } from 'svelte/events';
 import { readable } from 'svelte/store';
+import { onSessionEnd } from '#app/endSession.ts';
 import { localStore } from '#base/browserStorage.ts';
 
 const KEY = 'tarnis.wrongbook.newArchiveCount';
@@ -15,6 +16,7 @@ export function readWrongbookNoticeCount(): number {
 
 export const incrementWrongbookNoticeCount = (by = 1) => keep(readWrongbookNoticeCount() + by);
 export const clearWrongbookNoticeCount = () => keep(0);
+onSessionEnd(clearWrongbookNoticeCount);
 
 function keep(count: number) {
   if (count) localStore.write(KEY, String(count));

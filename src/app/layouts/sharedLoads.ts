@@ -5,6 +5,7 @@ import { isChatRoute, needsModels } from '#app/layouts/paths.ts';
 import { STORAGE_KEYS } from '#app/storageKeys.ts';
 import { banners } from '#app/stores.ts';
 import { localStore } from '#base/browserStorage.ts';
+import { latest } from '#base/latest.ts';
 import { loadOnce } from '#base/loadOnce.ts';
 import { preloadMessageInput } from '#composer/preloadMessageInput.ts';
 import { refreshModels } from '#models/catalogue.ts';
@@ -25,7 +26,15 @@ function oncePerSession(load: () => Promise<void>) {
 
 export const settingsLoaded = oncePerSession(loadUserSettings);
 const modelsLoaded = oncePerSession(refreshModels);
-const bannersLoaded = oncePerSession(() => getBanners(readSessionToken()).then(banners.set));
+const readBanners = latest(() => getBanners(readSessionToken()));
+const bannersLoaded = oncePerSession(async () => {
+  const list = await readBanners();
+  if (list) banners.set(list);
+});
+onSessionEnd(() => {
+  readBanners.cancel();
+  banners.set([]);
+});
 
 /** What several pages show is loaded when the first page opens that needs it. */
 export function loadFor(path: string, hasPinnedModels = false) {

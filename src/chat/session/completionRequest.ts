@@ -1,7 +1,7 @@
 import type { CatalogModel } from '#api/assistants.ts';
 import { isImageEntry } from '#api/fileAddress.ts';
 import type { AppConfig } from '#api/session.ts';
-import type { UserSettings } from '#app/stores.ts';
+import type { UserSettings } from '#app/settingsRecord.ts';
 import { asRecord, type UnknownRecord } from '#base/records.ts';
 import { safeDecodeURIComponent } from '#base/text.ts';
 import { messageContentText } from '#chat/record/messageText.ts';

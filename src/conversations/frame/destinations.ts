@@ -11,11 +11,13 @@ import PresentationIcon from '@lucide/svelte/icons/presentation';
 import SchoolIcon from '@lucide/svelte/icons/school';
 import UsersIcon from '@lucide/svelte/icons/users';
 import WandIcon from '@lucide/svelte/icons/wand-sparkles';
-import { derived, writable } from 'svelte/store';
+import { derived, get, writable } from 'svelte/store';
 import type { AppConfig, SessionUser } from '#api/session.ts';
 import { isBuilt } from '#app/coming.ts';
 import { educationAccess, type EducationAccess } from '#app/educationAccess.ts';
+import { onSessionEnd } from '#app/endSession.ts';
 import { config, user } from '#app/stores.ts';
+import { latest } from '#base/latest.ts';
 import { asRecord } from '#base/records.ts';
 import { textKey } from '#base/textKey.ts';
 import type { IconComponent } from '#components/common/iconComponent.ts';
@@ -148,15 +150,21 @@ export function isAt(path: string, { href }: Pick<Destination, 'href'>): boolean
 const hasFamily = writable(false);
 
 /** Who can't be told whether a child is bound to them may look for themselves. */
+const askForFamily = latest(() =>
+  loadFamilyChildrenCount().then(
+    (count) => count > 0,
+    () => true,
+  ),
+);
+
 export async function lookForFamily() {
-  if (!isBuilt('/family')) return;
-  hasFamily.set(
-    await loadFamilyChildrenCount().then(
-      (count) => count > 0,
-      () => true,
-    ),
-  );
+  if (isBuilt('/family')) hasFamily.set((await askForFamily()) ?? get(hasFamily));
 }
+
+onSessionEnd(() => {
+  askForFamily.cancel();
+  hasFamily.set(false);
+});
 
 export const person = derived(
   [user, config, educationAccess, hasFamily],

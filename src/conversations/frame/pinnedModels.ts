@@ -1,5 +1,6 @@
 import { derived, get } from 'svelte/store';
-import { config, models, settings, type UserSettings } from '#app/stores.ts';
+import type { UserSettings } from '#app/settingsRecord.ts';
+import { config, models, settings } from '#app/stores.ts';
 import { saveSettings } from '#settings/userSettings.ts';
 
 /** The models that the person keeps in the sidebar, as far as the catalogue has them. */

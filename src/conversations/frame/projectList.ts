@@ -29,4 +29,7 @@ const KINDS: Record<string, string> = textKeys({
 export const projectKind = ({ type, meta }: Project) =>
   KINDS[type ?? meta?.category ?? ''] ?? textKey('Project');
 
-onSessionEnd(() => projects.set(null));
+onSessionEnd(() => {
+  read.cancel();
+  projects.set(null);
+});

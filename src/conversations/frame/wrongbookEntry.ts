@@ -1,6 +1,7 @@
 import { get, writable } from 'svelte/store';
 import { getWrongbookRoute, listWrongbooks } from '#api/wrongbook.ts';
 import { isBuilt } from '#app/coming.ts';
+import { onSessionEnd } from '#app/endSession.ts';
 import { config } from '#app/stores.ts';
 import { latest } from '#base/latest.ts';
 
@@ -14,3 +15,8 @@ export async function resolveWrongbookRoute() {
   const wrongbooks = isOffered ? await readFirst() : [];
   if (wrongbooks) wrongbookRoute.set(getWrongbookRoute(wrongbooks[0]));
 }
+
+onSessionEnd(() => {
+  readFirst.cancel();
+  wrongbookRoute.set(getWrongbookRoute());
+});

@@ -1,5 +1,5 @@
 import type { AppConfig } from '#api/session.ts';
-import type { UserSettings } from '#app/stores.ts';
+import type { UserSettings } from '#app/settingsRecord.ts';
 
 export interface SizeLimits {
   width?: number;
