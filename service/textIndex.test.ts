@@ -69,3 +69,15 @@ test('records of earlier releases are found too, whatever lies between them', ()
   expect(notes.all({ owner: 'ming' }, { words: '浮力' })).toMatchObject([{ id: 'old' }]);
   expect(notes.all({ owner: 'ming' }, { from: 1, count: 1 })).toMatchObject([{ id: 'odd' }]);
 });
+
+test('a file that was packed anew gives each text back to its own record', () => {
+  const store = new Store();
+  const notes = store.collection('notes', lookups);
+  for (const text of ['重力', '浮力', '弹力']) notes.put({ id: text, owner: 'ming', text });
+  notes.all({ owner: 'ming' }, { words: '浮力' });
+  notes.delete('重力');
+  store.database.exec('VACUUM');
+
+  const reopened = store.collection('notes', lookups);
+  expect(reopened.all({ owner: 'ming' }, { words: '浮力' })).toMatchObject([{ id: '浮力' }]);
+});

@@ -6,11 +6,12 @@ import { chromium } from 'playwright-core';
 import { chatFigures } from './bench/chat.ts';
 import { contentFigures } from './bench/content.ts';
 import type { Figure } from './bench/figure.ts';
+import { serviceFigures } from './bench/service.ts';
 import { signInFigures } from './bench/signInPage.ts';
 import { installBrowser } from './installBrowser.ts';
 
 const browser = await chromium.launch({ executablePath: await installBrowser() });
-const measures = [contentFigures, chatFigures, signInFigures];
+const measures = [contentFigures, chatFigures, signInFigures, serviceFigures];
 let isOver = false;
 try {
   for (const measure of measures)

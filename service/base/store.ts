@@ -89,10 +89,7 @@ export class Collection<T extends Identified> {
     this.#openColumns();
     for (const fields of indexes) this.#openIndex(fields);
     if (search) {
-      texts.add(
-        { collection: name, textOf: (id) => this.#textOf(id) },
-        `SELECT collection, id, "${search.within}" FROM records WHERE collection = '${name}'`,
-      );
+      texts.add({ collection: name, textOf: (id) => this.#textOf(id) }, search.within);
     }
   }
 
@@ -139,8 +136,8 @@ export class Collection<T extends Identified> {
     const { latest, words, where, from = 0, count = Infinity } = selection;
     const { condition, values } = this.#where(match);
     const order = latest ? `${this.#column(latest)} DESC, rowid DESC` : 'rowid';
-    const found = words ? 'AND id IN (SELECT value FROM json_each(?))' : '';
-    if (words) values.push(JSON.stringify(this.#idsWith(words, match)));
+    const found = words ? 'AND rowid IN (SELECT rowid FROM pairs WHERE pairs MATCH ?)' : '';
+    if (words) values.push(this.#queryFor(words, match));
     const part = where || count === Infinity ? [-1, 0] : [count, from];
     const records = this.#database
       .prepare(
@@ -152,10 +149,10 @@ export class Collection<T extends Identified> {
     return (where ? records.filter(where).drop(from).take(count) : records).toArray();
   }
 
-  #idsWith(words: string, match: Partial<T>) {
+  #queryFor(words: string, match: Partial<T>) {
     const within = this.#search && match[this.#search.within];
     if (within === undefined) throw new Error(`${this.#name} can't be searched as a whole`);
-    return this.#texts.find(this.#name, String(within), words);
+    return this.#texts.queryFor(this.#name, String(within), words);
   }
 
   /** One damaged record is missing; it must not take all others with it. */

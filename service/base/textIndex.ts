@@ -46,20 +46,29 @@ export class TextIndex {
     `);
   }
 
-  /** `found` selects collection, id and owner of all that is there; what is new among it gets its turn. */
-  add(source: Source, found: string) {
+  /** What this index doesn't know yet gets its turn, and what is gone or stands elsewhere is forgotten. */
+  add(source: Source, within: string) {
     this.#sources.push(source);
-    this.#database.exec(`INSERT OR IGNORE INTO texts (collection, id, within) ${found}`);
+    this.#database.exec(`
+      DELETE FROM texts WHERE NOT EXISTS (
+        SELECT 1 FROM records
+        WHERE rowid = place AND collection = texts.collection AND id = texts.id
+      );
+      INSERT OR IGNORE INTO texts (place, collection, id, within)
+        SELECT rowid, collection, id, "${within}" FROM records
+        WHERE collection = '${source.collection}';
+    `);
     this.#soon();
   }
 
   changed(collection: string, id: string, within: unknown) {
     this.#database
       .prepare(
-        `INSERT INTO texts (collection, id, within) VALUES (?, ?, ?)
+        `INSERT INTO texts (place, collection, id, within)
+         SELECT rowid, collection, id, ? FROM records WHERE collection = ? AND id = ?
          ON CONFLICT DO UPDATE SET within = excluded.within, waits = 1`,
       )
-      .run(collection, id, String(within));
+      .run(String(within), collection, id);
     this.#soon();
   }
 
@@ -74,20 +83,15 @@ export class TextIndex {
     this.#database.exec(`DELETE FROM texts; INSERT INTO pairs (pairs) VALUES ('delete-all');`);
   }
 
-  /** The ids of the texts that hold each of these words, given apart by spaces. */
-  find(collection: string, within: string, words: string): string[] {
+  /**
+   * What to match `pairs` with for the texts that hold each of these words, given apart by spaces. The
+   * rows found are those of `records`. Words without a letter or digit match nothing.
+   */
+  queryFor(collection: string, within: string, words: string): string {
     const source = this.#sources.find((one) => one.collection === collection);
     if (source) while (this.#takeIn(source, within));
-
     const phrases = words.split(/\s+/).flatMap((word) => phraseOf(within, word) ?? []);
-    if (!phrases.length) return [];
-    return this.#database
-      .prepare(
-        `SELECT id FROM pairs JOIN texts ON place = pairs.rowid
-         WHERE pairs MATCH ? AND collection = ? AND within = ?`,
-      )
-      .all(phrases.join(' AND '), collection, within)
-      .map(({ id }) => String(id));
+    return phrases.join(' AND ') || '""';
   }
 
   #soon(wait = 3000) {
