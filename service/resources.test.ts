@@ -1,3 +1,4 @@
+import { crc32, deflateRawSync } from 'node:zlib';
 import { utils, write } from '@e965/xlsx';
 import { expect, test } from 'vitest';
 import { API, startService } from './testService.ts';
@@ -76,4 +77,42 @@ test('the bytes come back whole or in part, to those who may see them', async ()
   const row = await student.read('POST', '/conversations/new', { chat });
   await student.read('POST', `/conversations/${row.id}/share`);
   expect((await service.as('').send('GET', path)).status).toBe(200);
+});
+
+/** A zip archive, as far as readers of documents look. */
+function archive(files: Record<string, string>) {
+  const bodies: Buffer[] = [];
+  const list: Buffer[] = [];
+  for (const [name, text] of Object.entries(files)) {
+    const packed = deflateRawSync(text);
+    const about = Buffer.alloc(26);
+    about.writeUInt16LE(8, 4);
+    for (const [index, value] of [crc32(text), packed.length, text.length, name.length].entries()) {
+      about.writeUInt32LE(value, 10 + 4 * index);
+    }
+    const place = Buffer.alloc(14);
+    place.writeUInt32LE(Buffer.concat(bodies).length, 10);
+    list.push(Buffer.from('PK\x01\x02\x14\0'), about, place, Buffer.from(name));
+    bodies.push(Buffer.from('PK\x03\x04'), about, Buffer.from(name), packed);
+  }
+  const end = Buffer.alloc(18);
+  end.writeUInt16LE(Object.keys(files).length, 6);
+  end.writeUInt32LE(Buffer.concat(list).length, 8);
+  end.writeUInt32LE(Buffer.concat(bodies).length, 12);
+  return Buffer.concat([...bodies, ...list, Buffer.from('PK\x05\x06'), end]);
+}
+
+test('a small document that unpacks to more than the machine has ends nothing but its reading', async () => {
+  const office = 'http://schemas.openxmlformats.org';
+  const paragraphs = '<w:p><w:r><w:t>!</w:t></w:r></w:p>'.repeat(4_000_000);
+  const bomb = archive({
+    '_rels/.rels': `<Relationships xmlns="${office}/package/2006/relationships"><Relationship Id="r" Type="${office}/officeDocument/2006/relationships/officeDocument" Target="word/document.xml"/></Relationships>`,
+    'word/document.xml': `<w:document xmlns:w="${office}/wordprocessingml/2006/main"><w:body>${paragraphs}</w:body></w:document>`,
+  });
+  expect(bomb.length).toBeLessThan(2 ** 20);
+
+  const { id } = await upload(new File([bomb], 'essay.docx'));
+  const reading = process(id);
+  expect((await student.send('GET', '/identity/me')).status).toBe(200);
+  expect((await reading).at(-2)).toContain('无法读取这个文件');
 });

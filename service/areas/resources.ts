@@ -31,6 +31,14 @@ export function resources(platform: Platform) {
   const named = (c: Context<Visit>) =>
     permitted(c, resources, (person, { owner }) => owner === person.id || person.role === 'admin');
 
+  const running = new Map<string, Promise<Resource['data']>>();
+  /** Several pages may follow the same file. */
+  const extracted = (c: Context, id: string) => {
+    const reading = running.get(id) ?? extractText(c, platform, id);
+    running.set(id, reading);
+    return reading.finally(() => running.delete(id));
+  };
+
   return new Hono<Visit>()
     .get('/:id/content', (c) => {
       const file = resources.get(c.req.param('id'));
@@ -85,7 +93,7 @@ export function resources(platform: Platform) {
           await frame({ status: 'pending' });
           await pause(options.pace * 10);
         }
-        await frame(await extractText(c, platform, file.id));
+        await frame(await extracted(c, file.id));
         await stream.writeSSE({ data: '[DONE]' });
       });
     })
@@ -116,8 +124,8 @@ async function extractText(
       (content) => ({ status: 'completed', content }),
       () =>
         failed(
-          '无法读取这个文件，它可能已损坏或设有密码。',
-          'This file could not be read. It may be damaged or have a password.',
+          '无法读取这个文件，它可能太大、已损坏或设有密码。',
+          'This file could not be read. It may be too large, damaged or have a password.',
         ),
     );
   }

@@ -1,0 +1,62 @@
+/**
+ * Reads one document, in a process of its own: its bytes come in, its text goes out. A small file can unpack
+ * to more than the machine has, and then only this process ends.
+ */
+import { buffer } from 'node:stream/consumers';
+import { fileURLToPath } from 'node:url';
+import { Worker } from 'node:worker_threads';
+
+const MAX_MEMORY = 2 ** 30;
+
+/** Limits of the engine don't count buffers, which unpacked data are. This thread watches over everything. */
+const watch = `setInterval(() => {
+  if (process.memoryUsage.rss() > ${MAX_MEMORY}) process.kill(process.pid, 'SIGKILL');
+}, 20)`;
+new Worker(watch, { eval: true }).unref();
+
+/** The reader that each kind of document needs; it comes with the first of its kind. */
+const readers: Record<string, (bytes: Uint8Array) => Promise<string>> = {
+  pdf: readPdf,
+  docx: readDocx,
+  xls: readSheets,
+  xlsx: readSheets,
+};
+process.stdout.write(await readers[process.argv[2]](await buffer(process.stdin)));
+
+async function readPdf(bytes: Uint8Array) {
+  const { getDocument, VerbosityLevel } = await import('pdfjs-dist/legacy/build/pdf.mjs');
+  const opening = getDocument({
+    data: new Uint8Array(bytes),
+    verbosity: VerbosityLevel.ERRORS,
+    // Many Chinese documents name their encoding instead of carrying it.
+    cMapUrl: fileURLToPath(new URL('cmaps/', import.meta.resolve('pdfjs-dist/package.json'))),
+  });
+  try {
+    const pdf = await opening.promise;
+    const pages: string[] = [];
+    for (let number = 1; number <= pdf.numPages; number += 1) {
+      const { items } = await (await pdf.getPage(number)).getTextContent();
+      const pieces = items.map((item) =>
+        'str' in item ? item.str + (item.hasEOL ? '\n' : '') : '',
+      );
+      pages.push(pieces.join(''));
+    }
+    // Some printers write 力 as the radical ⼒, which looks the same and is never found.
+    return pages.join('\n\n').replace(/[\u2e80-\u2fdf]/g, (radical) => radical.normalize('NFKC'));
+  } finally {
+    await opening.destroy();
+  }
+}
+
+async function readDocx(bytes: Uint8Array) {
+  const { default: reader } = await import('mammoth');
+  return (await reader.extractRawText({ buffer: Buffer.from(bytes) })).value;
+}
+
+async function readSheets(bytes: Uint8Array) {
+  const { read, utils } = await import('@e965/xlsx');
+  const { Sheets } = read(bytes, { type: 'array', nodim: true });
+  return Object.values(Sheets)
+    .map((sheet) => utils.sheet_to_csv(sheet))
+    .join('\n\n');
+}
