@@ -134,6 +134,74 @@ export interface StoredModel {
   updated_at: number;
 }
 
+type Status = 'active' | 'disabled' | 'archived';
+
+export interface School {
+  id: string;
+  name: string;
+  code: string;
+  created_at: number;
+}
+
+export interface Campus {
+  id: string;
+  school_id: string;
+  name: string;
+  status: Status;
+}
+
+export interface GradeDepartment {
+  id: string;
+  school_id: string;
+  name: string;
+  campus_id: string;
+  type: string;
+  status: Status;
+}
+
+export interface SchoolClass {
+  id: string;
+  school_id: string;
+  name: string;
+  grade: string;
+  campus_id: string;
+  grade_department_id: string;
+  homeroom_teacher_id: string | null;
+  status: Status;
+}
+
+/** A person's place in a school, or in one of its classes. It alone says who belongs where. */
+export interface Membership {
+  id: string;
+  school_id: string;
+  /** Null for the place in the school itself. */
+  class_id: string | null;
+  user_id: string;
+  role: string;
+  status: Status;
+}
+
+/** What a school keeps of a person beside the account. */
+export interface SchoolProfile {
+  id: string;
+  user_id: string;
+  school_id: string;
+  role: string;
+  school_class_id: string | null;
+  login_enabled: boolean;
+  status: string;
+  [more: string]: unknown;
+}
+
+export interface ParentBinding {
+  id: string;
+  parent_user_id: string;
+  student_user_id: string;
+  relation: string;
+  status: string;
+  created_at: number;
+}
+
 function textOfChat({ title }: Chat, content: ChatContent | undefined) {
   const history = content?.chat.history;
   const messages = isRecord(history) && isRecord(history.messages) ? history.messages : {};
@@ -161,6 +229,19 @@ export function openCollections(store: Store) {
     notices: store.collection<Notice>('notices', byOwner),
     settingGroups: store.collection<Setting>('settings'),
     models: store.collection<StoredModel>('models'),
+    schools: store.collection<School>('schools'),
+    campuses: store.collection<Campus>('campuses'),
+    gradeDepartments: store.collection<GradeDepartment>('gradeDepartments'),
+    schoolClasses: store.collection<SchoolClass>('schoolClasses'),
+    memberships: store.collection<Membership>('memberships', {
+      indexes: [['user_id'], ['class_id'], ['school_id']],
+    }),
+    schoolProfiles: store.collection<SchoolProfile>('schoolProfiles', {
+      indexes: [['user_id'], ['school_id']],
+    }),
+    parentBindings: store.collection<ParentBinding>('parentBindings', {
+      indexes: [['parent_user_id'], ['student_user_id']],
+    }),
   };
 }
 

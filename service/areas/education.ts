@@ -2,84 +2,38 @@ import { Hono } from 'hono';
 import { active, type Visit } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';
-import { demoClass, demoSchool } from '../seeds/school.ts';
-
-const CLASS_WORK = ['class.view', 'class.manage', 'class.task.publish'];
+import { placesOf, snapshotOf } from '../school/rights.ts';
 
 /** What the school lets a person do, as far as every signed-in page asks for it. */
-export function education(_platform: Platform) {
+export function education(platform: Platform) {
   return new Hono<Visit>()
     .use(active)
-    .get('/permissions/me', (c) => c.json(snapshotOf(c.var.person)))
-    .get('/education/me', (c) => c.json(stateOf(c.var.person)))
-    .get('/education/ai-access', (c) => c.json(aiAccessOf(c.var.person)));
+    .get('/permissions/me', (c) => c.json(snapshotOf(platform, c.var.person)))
+    .get('/education/me', (c) => c.json(stateOf(platform, c.var.person)))
+    .get('/education/ai-access', (c) => c.json(aiAccessOf(platform, c.var.person)));
 }
 
-function snapshotOf({ role, part }: Person) {
-  const school = { id: demoSchool.id, name: demoSchool.name };
-  const leads = part === 'principal';
-  const teaches = part === 'teacher';
+function stateOf(platform: Platform, person: Person) {
+  const roles = placesOf(platform, person.id).map(({ role }) => role);
+  const manages = person.role === 'admin' || roles.includes('principal');
   return {
-    global_role: role,
-    is_super_admin: role === 'admin',
-    schools:
-      leads || teaches
-        ? [
-            {
-              school,
-              membership: { role: part },
-              permissions: leads
-                ? ['school.view', 'school.manage', ...CLASS_WORK]
-                : ['school.view'],
-            },
-          ]
-        : [],
-    classes:
-      teaches || part === 'student'
-        ? [
-            {
-              school,
-              class: demoClass,
-              campus: demoSchool.campus,
-              membership: { role: part },
-              permissions: teaches ? CLASS_WORK : ['class.view'],
-            },
-          ]
-        : [],
-    delegations: [],
-  };
-}
-
-function stateOf(person: Person) {
-  const manages = person.role === 'admin' || person.part === 'principal';
-  return {
-    profiles: profilesOf(person),
-    permission_snapshot: snapshotOf(person),
+    profiles: profilesOf(platform, person),
+    permission_snapshot: snapshotOf(platform, person),
     console_access: {
-      can_use_console: manages || person.part === 'teacher',
+      can_use_console: manages || roles.includes('homeroom_teacher'),
       can_manage_accounts: manages,
     },
-    ai_access: aiAccessOf(person),
+    ai_access: aiAccessOf(platform, person),
   };
 }
 
-const profilesOf = ({ id, name, part, must_change_password }: Person) =>
-  part && part !== 'parent'
-    ? [
-        {
-          id: `profile-${id}`,
-          user_id: id,
-          name,
-          role: part,
-          school_id: demoSchool.id,
-          school_class_id: part === 'student' ? demoClass.id : null,
-          force_password_change: must_change_password,
-        },
-      ]
-    : [];
+const profilesOf = ({ schoolProfiles }: Platform, { id, name, must_change_password }: Person) =>
+  schoolProfiles
+    .all({ user_id: id })
+    .map((profile) => ({ ...profile, name, force_password_change: must_change_password }));
 
-function aiAccessOf(person: Person) {
-  const [profile = null] = profilesOf(person);
+function aiAccessOf(platform: Platform, person: Person) {
+  const [profile = null] = profilesOf(platform, person);
   const scope = profile ? 'education_scope_ok' : 'no_education_scope';
   return {
     allowed: true,

@@ -1,12 +1,86 @@
-export const demoSchool = {
-  id: 'yunshan',
-  name: '云杉实验中学',
-  campus: { id: 'yunshan-east', name: '东校区' },
+import { newPerson } from '../areas/accounts.ts';
+import type { Json } from '../base/http.ts';
+import type { Platform } from '../platform.ts';
+import type {
+  Campus,
+  GradeDepartment,
+  Membership,
+  ParentBinding,
+  Person,
+  School,
+  SchoolClass,
+  SchoolProfile,
+} from '../records.ts';
+import { world } from './world.ts';
+
+type Member = Omit<Membership, 'school_id' | 'class_id'>;
+interface SchoolWorld {
+  people: (Pick<Person, 'id' | 'name' | 'email' | 'created_at'> & {
+    kind: string;
+    login_enabled?: boolean;
+  })[];
+  schools: (School & {
+    campuses: Campus[];
+    grade_departments: GradeDepartment[];
+    classes: (SchoolClass & { members: Member[] })[];
+    members: Member[];
+  })[];
+  profiles: (SchoolProfile & { user?: Json })[];
+  parent_bindings: (ParentBinding & { binding_id: string })[];
+}
+
+const PARTS: Record<string, Person['part']> = {
+  staff: 'teacher',
+  student: 'student',
+  parent: 'parent',
 };
 
-export const demoClass = {
-  id: 'yunshan-8-3',
-  name: '八年级（3）班',
-  grade: '八年级',
-  campus_id: demoSchool.campus.id,
-};
+/** Two schools with everybody who belongs to them. Who has no password yet sets one by a code. */
+export function seedSchools(platform: Platform) {
+  const { people, schools, campuses, gradeDepartments, schoolClasses, memberships } = platform;
+  const { schoolProfiles, parentBindings } = platform;
+  const {
+    people: others,
+    schools: stored,
+    profiles,
+    parent_bindings,
+  } = world<SchoolWorld>('school');
+
+  const principals = stored.flatMap(({ members }) =>
+    members.filter(({ role }) => role === 'principal').map(({ user_id }) => user_id),
+  );
+  for (const { id, name, email, created_at, kind, login_enabled = true } of others) {
+    const part = principals.includes(id) ? 'principal' : (PARTS[kind] ?? null);
+    people.put(newPerson({ id, name, email, created_at, part, login_enabled, password: null }));
+  }
+  for (const { campuses: places, grade_departments, classes, members, ...school } of stored) {
+    const school_id = school.id;
+    schools.put({ ...school, created_at: school.created_at ?? 0 });
+    for (const campus of places) campuses.put({ ...campus, school_id });
+    for (const department of grade_departments) gradeDepartments.put({ ...department, school_id });
+    for (const member of members) memberships.put({ ...member, school_id, class_id: null });
+    for (const { members: inClass, ...schoolClass } of classes) {
+      schoolClasses.put({ ...schoolClass, school_id });
+      for (const member of inClass)
+        memberships.put({ ...member, school_id, class_id: schoolClass.id });
+    }
+  }
+  for (const { user: _, ...profile } of profiles)
+    schoolProfiles.put({ ...profile, school_class_id: profile.school_class_id ?? null });
+  for (const {
+    binding_id,
+    parent_user_id,
+    student_user_id,
+    relation,
+    status,
+    created_at,
+  } of parent_bindings)
+    parentBindings.put({
+      id: binding_id,
+      parent_user_id,
+      student_user_id,
+      relation,
+      status,
+      created_at,
+    });
+}
