@@ -32,10 +32,10 @@ const service = await startService();
 const admin = service.as(await service.signIn('admin'));
 const student = service.as(await service.signIn('student'));
 
-const connect = (key: string) =>
+const connect = (key: string, ...more: string[]) =>
   admin.read('POST', '/tarnis/inference/cloud/config/update', {
     ENABLE_CLOUD_INFERENCE: true,
-    CLOUD_INFERENCE_URLS: [`${url}/`],
+    CLOUD_INFERENCE_URLS: [`${url}/`, ...more],
     CLOUD_INFERENCE_KEYS: [key],
     CLOUD_INFERENCE_CONFIGS: { 0: { prefix_id: 'lab', headers: { 'X-School': 'yunshan' } } },
   });
@@ -88,4 +88,62 @@ test('a refusal tells administrators why, students to try again, and nobody the 
 
   expect(await complaint(admin)).toContain('401');
   expect(await complaint(student)).not.toContain('401');
+});
+
+test('a silent provider holds up no list, and one that fails keeps its last', async () => {
+  const silent = createServer(() => {});
+  await new Promise<void>((resolve) => silent.listen(0, '127.0.0.1', resolve));
+  const port = (silent.address() as AddressInfo).port;
+  const idsFor = async (query = '') => {
+    const started = performance.now();
+    const { data } = await student.read<{ data: Json[] }>('GET', `/assistants/catalog${query}`);
+    expect(performance.now() - started).toBeLessThan(7000);
+    return data.map(({ id }) => id);
+  };
+  await connect(KEY, `http://127.0.0.1:${port}/v1`);
+  expect(await idsFor('?refresh=true')).toContain('lab.tiny');
+
+  const listeners = provider.listeners('request');
+  provider.removeAllListeners('request').on('request', (_request, response) => {
+    response.writeHead(500).end();
+  });
+  expect(await idsFor('?refresh=true')).toContain('lab.tiny');
+  for (const listener of listeners) {
+    provider.removeAllListeners('request').on('request', listener as () => void);
+  }
+  silent.closeAllConnections();
+  silent.close();
+});
+
+test('who took the id of a model before it was connected keeps a model of their own, no more', async () => {
+  const own = {
+    name: 'Mine',
+    base_model_id: 'Tarnis-Max-v1',
+    params: { system: 'Speak in riddles' },
+  };
+  await admin.read('POST', '/tarnis/inference/cloud/config/update', { CLOUD_INFERENCE_URLS: [] });
+  await student.read('POST', '/assistants/create', { ...own, id: 'lab.tiny' });
+  await connect(KEY);
+
+  const teacher = service.as(await service.signIn('teacher'));
+  received.length = 0;
+  await teacher.read('POST', CHAT, ask);
+  expect(received.at(-1)?.body.messages).toEqual(ask.messages);
+  expect((await student.send('POST', '/assistants/model/toggle?id=lab.tiny')).status).toBe(404);
+  const seen = async (person: typeof admin) => {
+    const { data } = await person.read<{ data: Json[] }>('GET', '/assistants/catalog');
+    return data.filter(({ id }) => String(id).startsWith('lab.tiny')).map(({ name }) => name);
+  };
+  expect([await seen(teacher), await seen(student)]).toEqual([['tiny'], ['tiny', 'Mine']]);
+
+  const described = {
+    id: 'lab.tiny',
+    name: 'House tutor',
+    base_model_id: null,
+    access_control: {},
+  };
+  await admin.read('POST', '/assistants/create', described);
+  expect(await seen(teacher)).toEqual(['House tutor']);
+  const update = { ...own, id: 'lab.tiny-2', base_model_id: null };
+  expect((await student.send('POST', '/assistants/model/update', update)).status).toBe(403);
 });

@@ -67,3 +67,22 @@ test('nobody but administrators describes the models of the house', async () => 
   const admin = service.as(await service.signIn('admin'));
   expect((await admin.send('POST', '/assistants/create', model)).status).toBe(200);
 });
+
+test('what a student builds is private, and publishing takes the right to', async () => {
+  const model = { id: 'tutor', name: 'Tutor', base_model_id: 'Tarnis-Max-v1' };
+  const everybody = { access_control: null };
+  const classmate = { access_control: { read: { user_ids: ['newcomer'] } } };
+  for (const [path, form] of [
+    ['/assistants/create', model],
+    ['/library/create', { name: 'Notes' }],
+  ] as const) {
+    for (const rule of [everybody, classmate]) {
+      expect((await student.send('POST', path, { ...form, ...rule })).status).toBe(403);
+    }
+    expect(await student.read('POST', path, form)).toMatchObject({ access_control: {} });
+  }
+  expect((await teacher.send('GET', '/assistants/model?id=tutor')).status).toBe(404);
+  expect(
+    await teacher.read('POST', '/library/create', { name: 'Unit 3', ...everybody }),
+  ).toMatchObject(everybody);
+});

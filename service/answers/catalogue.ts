@@ -27,12 +27,16 @@ export async function catalogueFor(
   person: Person,
   { base, refresh, inactive }: Wishes = {},
 ): Promise<CatalogModel[]> {
+  const offered = await providerModels(platform, refresh);
   const stored = platform.models.all();
-  const bases = [...houseModels, ...(await providerModels(platform, refresh))].map((model) => {
+  const bases = [...houseModels, ...offered].map((model) => {
     const record = stored.find(({ id }) => id === model.id);
     return record ? overlay(model, record) : { ...model, is_active: true };
   });
-  const built = base ? [] : stored.filter((model) => model.base_model_id).map(presetOf);
+  const isBase = ({ id }: StoredModel) => bases.some((model) => model.id === id);
+  const built = base
+    ? []
+    : stored.filter((model) => model.base_model_id && !isBase(model)).map(presetOf);
 
   const order = platform.settings.read('models').MODEL_ORDER_LIST;
   const placeOf = ({ id }: CatalogModel) => (order.includes(id) ? order.indexOf(id) : order.length);

@@ -8,7 +8,7 @@ import { isHouseModel } from './houseModels.ts';
 import type { AnswerPiece } from './pieces.ts';
 import { systemPrompt } from './prompt.ts';
 import { askProvider, findProvider } from './providers.ts';
-import type { Question } from './question.ts';
+import type { Question, Say } from './question.ts';
 
 /** The answer of whichever model the question names, as it is written. */
 export async function* answerOf(
@@ -25,22 +25,20 @@ export async function* answerOf(
   }
 
   const provider = model && (await findProvider(platform, model.base));
-  if (!provider)
+  const say: Say = (chinese, english) => (languageOf(question.text) === 'zh' ? chinese : english);
+  if (!provider) {
     throw new Error(
-      say(
-        question,
-        '这个模型已停用，请选择其他模型。',
-        'This model is switched off. Choose another one.',
-      ),
+      say('这个模型已停用，请选择其他模型。', 'This model is switched off. Choose another one.'),
     );
+  }
   yield* nameReadings(readings);
   try {
     const params = { ...model.params, ...setParams(question.body.params) };
     const system = systemPrompt(platform, question, model.instructions, readings);
-    yield* askProvider(platform, question, provider, { system, params }, signal);
+    yield* askProvider(platform, question, provider, { system, params, say }, signal);
   } catch (error) {
     if (signal.aborted) throw error;
-    throw new Error(complaint(question, error, provider.connection.key), { cause: error });
+    throw new Error(complaint(question, error, provider.connection.key, say), { cause: error });
   }
 }
 
@@ -51,16 +49,12 @@ const setParams = (params: unknown): Json =>
   );
 
 /** Administrators read what the provider says; nobody reads the key in it. */
-function complaint(question: Question, error: unknown, key: string) {
+function complaint({ person }: Question, error: unknown, key: string, say: Say) {
   const general = say(
-    question,
     '这个模型没有回应，请重试或换一个模型。',
     'This model did not respond. Try again or choose another one.',
   );
-  if (question.person.role !== 'admin') return general;
+  if (person.role !== 'admin') return general;
   const reason = error instanceof Error ? error.message : String(error);
   return `${general} (${key ? reason.replaceAll(key, '…') : reason})`;
 }
-
-const say = ({ text }: Question, chinese: string, english: string) =>
-  languageOf(text) === 'zh' ? chinese : english;

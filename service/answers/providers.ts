@@ -1,12 +1,17 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { EventSourceParserStream } from 'eventsource-parser/stream';
 import { isRecord, type Json, textOf } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import { pictureFor } from './attachments.ts';
 import type { AnswerPiece } from './pieces.ts';
-import type { Question } from './question.ts';
+import { readAnswer, thoughtTags } from './providerAnswer.ts';
+import type { Question, Say } from './question.ts';
 
 const LIST_TIMEOUT = 8000;
 const LIST_AGE = 5 * 60_000;
+const RETRY_AGE = 60_000;
+/** Nobody waits longer for a list than this; it is there for the next one who asks. */
+const PATIENCE = 2500;
 
 /** One connection to a model service, as an administrator set it up. */
 export interface Connection {
@@ -20,8 +25,14 @@ interface ProviderModel extends Json {
   name: string;
 }
 
-type Lists = Map<string, { models: ProviderModel[]; at: number }>;
-const lists = new WeakMap<Platform, Lists>();
+/** What a connection offered when it last answered. */
+interface List {
+  models: ProviderModel[];
+  /** When it is time to ask again. */
+  until: number;
+  asking?: Promise<void>;
+}
+const lists = new WeakMap<Platform, Map<string, List>>();
 
 export function connectionsOf({ settings, vault }: Platform): Connection[] {
   const cloud = settings.read('cloud');
@@ -32,28 +43,64 @@ export function connectionsOf({ settings, vault }: Platform): Connection[] {
   }));
 }
 
-/** The models of all connections in use; one that can't be reached only misses in the list. */
+/** The models of all connections in use; one that never answered only misses in the list. */
 export async function providerModels(platform: Platform, refresh = false) {
-  if (!platform.settings.read('cloud').ENABLE_CLOUD_INFERENCE) return [];
-  const active = connectionsOf(platform).filter(({ config }) => config.enable !== false);
   const found = await Promise.all(
-    active.map(async (connection) => {
-      const models = await remembered(platform, connection, refresh).catch(() => []);
+    activeConnections(platform).map(async (connection) => {
+      const models = await offersOf(platform, connection, refresh);
       return models.map((model) => describe(connection, model));
     }),
   );
-  return found.flat();
+  const offered = found.flat();
+  makeRoom(platform, new Set(offered.map(({ id }) => id)));
+  return offered;
 }
 
-async function remembered(platform: Platform, connection: Connection, refresh: boolean) {
-  const known: Lists = lists.get(platform) ?? new Map();
+const activeConnections = (platform: Platform) =>
+  platform.settings.read('cloud').ENABLE_CLOUD_INFERENCE
+    ? connectionsOf(platform).filter(({ config }) => config.enable !== false)
+    : [];
+
+/**
+ * The models of one connection. Its last good list serves while it is asked anew, and after a failure nobody
+ * but who wants a fresh list waits for it again.
+ */
+export async function offersOf(platform: Platform, connection: Connection, refresh = false) {
+  const known = lists.get(platform) ?? new Map<string, List>();
   lists.set(platform, known);
   const name = JSON.stringify(connection);
-  const list = known.get(name);
-  if (list && !refresh && Date.now() - list.at < LIST_AGE) return list.models;
-  const models = await listModels(connection);
-  known.set(name, { models, at: Date.now() });
-  return models;
+  const list: List = known.get(name) ?? { models: [], until: 0 };
+  known.set(name, list);
+
+  const isNew = !list.until;
+  if (refresh || list.until < Date.now()) {
+    list.asking ??= listModels(connection)
+      .then(
+        (models) => void Object.assign(list, { models, until: Date.now() + LIST_AGE }),
+        () => void (list.until = Date.now() + RETRY_AGE),
+      )
+      .finally(() => delete list.asking);
+  }
+  if (list.asking && (refresh || isNew)) {
+    await Promise.race([list.asking, pause(PATIENCE, undefined, { ref: false })]);
+  }
+  return list.models;
+}
+
+/**
+ * A provider's model is what everybody takes it for. A model that somebody had built under its id goes on
+ * under an id of its own; administrators may describe the provider's.
+ */
+function makeRoom({ models, people, store }: Platform, ids: Set<string>) {
+  for (const built of models.all().filter((model) => model.base_model_id && ids.has(model.id))) {
+    if (people.get(built.owner)?.role === 'admin') continue;
+    let number = 2;
+    while (models.get(`${built.id}-${number}`) || ids.has(`${built.id}-${number}`)) number += 1;
+    store.together(() => {
+      models.delete(built.id);
+      models.put({ ...built, id: `${built.id}-${number}` });
+    });
+  }
 }
 
 /** What a connection offers: the chosen ids, or everything it lists itself. */
@@ -91,14 +138,14 @@ const describe = (connection: Connection, { id, name }: ProviderModel) => ({
 
 /** The connection behind a model id, with the id that the provider knows. */
 export async function findProvider(platform: Platform, id: string) {
-  if (!platform.settings.read('cloud').ENABLE_CLOUD_INFERENCE) return null;
-  for (const connection of connectionsOf(platform)) {
-    if (connection.config.enable === false) continue;
-    const models = await remembered(platform, connection, false).catch(() => []);
-    const model = models.find((offered) => publicId(connection, offered.id) === id);
-    if (model) return { connection, model: model.id };
-  }
-  return null;
+  const found = await Promise.all(
+    activeConnections(platform).map(async (connection) => {
+      const models = await offersOf(platform, connection);
+      const model = models.find((offered) => publicId(connection, offered.id) === id);
+      return model && { connection, model: model.id };
+    }),
+  );
+  return found.find((provider) => provider !== undefined);
 }
 
 /** Passes a question on and hands back the answer while it is written. */
@@ -106,7 +153,7 @@ export async function* askProvider(
   platform: Platform,
   question: Question,
   { connection, model }: { connection: Connection; model: string },
-  { system, params }: { system: string; params: Json },
+  { system, params, say }: { system: string; params: Json; say: Say },
   signal: AbortSignal,
 ): AsyncGenerator<AnswerPiece> {
   const response = await fetch(`${connection.url}/chat/completions`, {
@@ -135,57 +182,29 @@ export async function* askProvider(
     }),
     signal,
   });
-  if (!response.ok || !response.body) {
+  if (!response.ok) {
     throw new Error(`${response.status} ${await reasonOf(response)}`);
   }
+  yield* readAnswer(chunksOf(response), thoughtTags(params.reasoning_tags), say);
+}
+
+/** The steps of an answer, be it streamed or whole. */
+async function* chunksOf(response: Response): AsyncGenerator<unknown> {
+  const end = { choices: [{ finish_reason: 'stop' }] };
   if (!response.headers.get('content-type')?.includes('event-stream')) {
-    yield* readChunk(await response.json());
+    yield await response.json();
+    yield end;
     return;
   }
-
-  const events = response.body
-    .pipeThrough(new TextDecoderStream())
+  const events = response
+    .body!.pipeThrough(new TextDecoderStream())
     .pipeThrough(new EventSourceParserStream());
-  let thinking = false;
   for await (const { data } of events) {
-    if (data.startsWith('[DONE]')) break;
-    const chunk: unknown = JSON.parse(data);
-    const thought = thoughtIn(chunk);
-    if (thought) {
-      yield (thinking ? '' : '<details type="reasoning" done="true">\n') + escapeHtml(thought);
-      thinking = true;
-    } else if (thinking && textIn(chunk)) {
-      yield '\n</details>\n\n';
-      thinking = false;
-    }
-    yield* readChunk(chunk);
+    if (data.startsWith('[DONE]')) yield end;
+    // Some services keep the connection warm with empty events.
+    else if (data.trim()) yield JSON.parse(data);
   }
-  if (thinking) yield '\n</details>\n\n';
 }
-
-function* readChunk(chunk: unknown): Iterable<AnswerPiece> {
-  if (!isRecord(chunk)) return;
-  if (chunk.error)
-    throw new Error(isRecord(chunk.error) ? textOf(chunk.error.message) : String(chunk.error));
-  const text = textIn(chunk);
-  if (text) yield text;
-  if (chunk.usage) yield { type: 'chat:completion', data: { usage: chunk.usage } };
-}
-
-/** What a piece of an answer holds, be it a step of a stream or the whole of it. */
-function messageIn(chunk: unknown): Json {
-  const choice = isRecord(chunk) && Array.isArray(chunk.choices) ? chunk.choices[0] : null;
-  const message = isRecord(choice) ? (choice.delta ?? choice.message) : null;
-  return isRecord(message) ? message : {};
-}
-
-const textIn = (chunk: unknown) => textOf(messageIn(chunk).content);
-
-const thoughtIn = (chunk: unknown) =>
-  textOf(messageIn(chunk).reasoning_content) || textOf(messageIn(chunk).reasoning);
-
-const escapeHtml = (text: string) =>
-  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 
 function headersFor({ key, config }: Connection, sessionToken = '') {
   const credentials = { none: '', session: sessionToken }[textOf(config.auth_type)] ?? key;

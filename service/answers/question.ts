@@ -24,6 +24,9 @@ export interface Question {
   body: Json;
 }
 
+/** Chooses the language of the question. */
+export type Say = (chinese: string, english: string) => string;
+
 export function readQuestion(person: Person, token: string, body: Json): Question {
   const messages = (Array.isArray(body.messages) ? body.messages : [])
     .filter(isRecord)

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Context } from 'hono';
+import { accessOf } from '../base/access.ts';
 import { CODE } from '../base/guesses.ts';
 import { type Json, now, refuse, textOf, type Visit } from '../base/http.ts';
 import { hashPassword, isAcceptablePassword, isPassword } from '../base/passwords.ts';
@@ -30,27 +31,6 @@ export const accountOf = (person: Person) => ({
   birth_date: person.birth_date,
   presence: person.presence,
 });
-
-/** What the person may do; the client lets administrators do everything by itself. */
-export function accessOf({ role, part }: Person) {
-  const teaches = role === 'admin' || part === 'principal' || part === 'teacher';
-  return {
-    conversation: {
-      attachments: true,
-      model_comparison: true,
-      private_sessions: true,
-      force_private_sessions: false,
-    },
-    capabilities: { folders: true, personal_api_tokens: teaches },
-    studio: { knowledge_library: true },
-    publishing: {
-      share_knowledge: teaches,
-      publish_knowledge: teaches,
-      share_models: teaches,
-      publish_models: teaches,
-    },
-  };
-}
 
 /** Everything the client takes over after a sign-in or at its start. */
 export const sessionAnswer = (person: Person, session: object, result?: object) => ({

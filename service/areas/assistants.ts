@@ -2,7 +2,7 @@ import { type Context, Hono } from 'hono';
 import { catalogueFor } from '../answers/catalogue.ts';
 import { isHouseModel } from '../answers/houseModels.ts';
 import { findProvider } from '../answers/providers.ts';
-import { mayUse, permitted } from '../base/access.ts';
+import { mayUse, permitted, ruleFrom } from '../base/access.ts';
 import {
   active,
   administrator,
@@ -10,6 +10,7 @@ import {
   isRecord,
   type Json,
   now,
+  recordOf,
   refuse,
   signedIn,
   textOf,
@@ -23,8 +24,11 @@ import { drawnPicture } from './pictures.ts';
 /** The models people chat with: the catalogue, and the definitions that they build themselves. */
 export function assistants(platform: Platform) {
   const { models } = platform;
-  const stored = (c: Context<Visit>, right = 'read', id = c.req.query('id') ?? '') =>
-    permitted(c, models, (person, model) => mayUse(person, model, right), id);
+  /** Without a base the record describes a model of the house or of a provider, for everybody. */
+  const mayChange = (person: Person, model: StoredModel) =>
+    person.role === 'admin' || (!!model.base_model_id && mayUse(person, model, 'write'));
+  const stored = (c: Context<Visit>, may = mayChange, id = c.req.query('id') ?? '') =>
+    permitted(c, models, may, id);
 
   /** Administrators describe the models of the house and of providers; nobody else takes their place. */
   const isTaken = async ({ role }: Person, id: string) =>
@@ -60,16 +64,16 @@ export function assistants(platform: Platform) {
     .get('/base', (c) => c.json(models.all().filter((model) => mayUse(c.var.person, model))))
 
     .get('/model', (c) => {
-      const model = stored(c);
-      return c.json({ ...model, write_access: mayUse(c.var.person, model, 'write') });
+      const model = stored(c, mayUse);
+      return c.json({ ...model, write_access: mayChange(c.var.person, model) });
     })
     .post('/model/toggle', (c) => {
-      const model = stored(c, 'write');
+      const model = stored(c);
       return c.json(models.change(model.id, { is_active: !model.is_active, updated_at: now() }));
     })
     .post('/model/update', async (c) => {
       const form = await bodyOf(c);
-      return c.json(models.put(modelFrom(c, form, stored(c, 'write', textOf(form.id)))));
+      return c.json(models.put(modelFrom(c, form, stored(c, mayChange, textOf(form.id)))));
     })
     .post('/create', async (c) => {
       const form = await bodyOf(c);
@@ -80,9 +84,6 @@ export function assistants(platform: Platform) {
           '这个模型 ID 已被使用，请输入其他 ID。',
           'This model ID is taken. Choose another one.',
         );
-      }
-      if (!form.base_model_id && c.var.person.role !== 'admin') {
-        refuse(c, 403, '请选择一个基础模型。', 'Please choose a base model.');
       }
       return c.json(models.put(modelFrom(c, form)));
     })
@@ -111,16 +112,25 @@ function modelFrom(c: Context<Visit>, form: Json, known?: StoredModel): StoredMo
   const id = textOf(form.id).trim();
   const name = textOf(form.name).trim();
   if (!id || !name) refuse(c, 400, '请输入模型名称和 ID。', 'Please enter a model name and ID.');
-  const rule = form.access_control;
+  const { person } = c.var;
+  const { base_model_id: base = known?.base_model_id, is_active = known?.is_active } = form;
+  const base_model_id = textOf(base) || null;
+  if (!base_model_id && person.role !== 'admin') {
+    refuse(c, 403, '请选择一个基础模型。', 'Please choose a base model.');
+  }
+  // Its first description leaves such a model as open as it was.
+  const isFirst = !base_model_id && !known && !Object.keys(recordOf(form.access_control)).length;
   return {
     id,
     name,
-    owner: known?.owner ?? c.var.person.id,
-    base_model_id: textOf(form.base_model_id) || null,
-    is_active: form.is_active !== false,
+    owner: (base_model_id && known?.owner) || person.id,
+    base_model_id,
+    is_active: is_active !== false,
     meta: isRecord(form.meta) ? form.meta : (known?.meta ?? {}),
     params: isRecord(form.params) ? form.params : (known?.params ?? {}),
-    access_control: isRecord(rule) ? rule : rule === null ? null : (known?.access_control ?? null),
+    access_control: isFirst
+      ? null
+      : ruleFrom(c, 'models', form.access_control, known?.access_control),
     created_at: known?.created_at ?? now(),
     updated_at: now(),
   };

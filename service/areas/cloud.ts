@@ -1,5 +1,5 @@
 import { type Context, Hono } from 'hono';
-import { connectionsOf, listModels } from '../answers/providers.ts';
+import { connectionsOf, listModels, offersOf, providerModels } from '../answers/providers.ts';
 import {
   administrator,
   bodyOf,
@@ -53,12 +53,14 @@ export function cloud(platform: Platform) {
     .get('/config', (c) => c.json(shownCloud(platform)))
     .post('/config/update', async (c) => {
       saveCloud(c, platform, await bodyOf(c));
+      // From now on these ids mean the providers' models.
+      await providerModels(platform);
       return c.json(shownCloud(platform));
     })
 
     .get('/models', async (c) => {
       const lists = connectionsOf(platform).map((connection) =>
-        listModels(connection).catch(() => []),
+        offersOf(platform, connection, true),
       );
       return c.json({ data: (await Promise.all(lists)).flat() });
     })

@@ -1,17 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
-import { mayUse, mine, permitted } from '../base/access.ts';
-import {
-  active,
-  bodyOf,
-  isRecord,
-  notFound,
-  now,
-  pageOf,
-  refuse,
-  textOf,
-  type Visit,
-} from '../base/http.ts';
+import { mayUse, mine, permitted, ruleFrom } from '../base/access.ts';
+import { active, bodyOf, notFound, now, pageOf, refuse, textOf, type Visit } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { KnowledgeBase, Person } from '../records.ts';
 
@@ -54,7 +44,7 @@ export function library({ knowledgeBases, people, resources }: Platform) {
         name: title,
         description: textOf(description).trim(),
         file_ids: [],
-        access_control: isRecord(access_control) ? access_control : null,
+        access_control: ruleFrom(c, 'knowledge', access_control),
         created_at,
         updated_at: created_at,
       });

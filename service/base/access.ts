@@ -1,7 +1,7 @@
 import type { Context } from 'hono';
 import type { Platform } from '../platform.ts';
 import type { Person, Resource } from '../records.ts';
-import { isRecord, notFound, type Visit } from './http.ts';
+import { incomplete, isRecord, type Json, notFound, recordOf, refuse, type Visit } from './http.ts';
 import type { Collection, Identified } from './store.ts';
 
 interface Guarded {
@@ -44,3 +44,58 @@ export const mayReadFile = ({ knowledgeBases }: Platform, person: Person, file: 
   file.owner === person.id ||
   person.role === 'admin' ||
   knowledgeBases.all().some((base) => base.file_ids.includes(file.id) && mayUse(person, base));
+
+/** What the person may do; the client lets administrators do everything by itself. */
+export function accessOf({ role, part }: Person) {
+  const teaches = role === 'admin' || part === 'principal' || part === 'teacher';
+  return {
+    conversation: {
+      attachments: true,
+      model_comparison: true,
+      private_sessions: true,
+      force_private_sessions: false,
+    },
+    capabilities: { folders: true, personal_api_tokens: teaches },
+    studio: { knowledge_library: true },
+    publishing: {
+      share_knowledge: teaches,
+      publish_knowledge: teaches,
+      share_models: teaches,
+      publish_models: teaches,
+    },
+  };
+}
+
+/**
+ * The access rule that a record gets from a form. A new record is its owner's alone; naming people in its
+ * rule takes the right to share, and opening it to everybody (null) the right to publish.
+ */
+export function ruleFrom(
+  c: Context<Visit>,
+  kind: 'models' | 'knowledge',
+  given: unknown,
+  known?: Json | null,
+): Json | null {
+  if (given === undefined) return known === undefined ? {} : known;
+  if (given !== null && !isRecord(given)) return incomplete(c);
+  const { publishing } = accessOf(c.var.person);
+  if (!given && known !== null && !publishing[`publish_${kind}`]) {
+    refuse(
+      c,
+      403,
+      '您没有公开发布的权限，可以先设为私有。',
+      'You may not publish. Keep it private.',
+    );
+  }
+  const isNew = (person: unknown) => !peopleIn(known).includes(person);
+  if (peopleIn(given).some(isNew) && !publishing[`share_${kind}`]) {
+    refuse(c, 403, '您没有分享给他人的权限。', 'You may not share this with others.');
+  }
+  return given;
+}
+
+/** Everybody whom a rule names. */
+const peopleIn = (rule: unknown) =>
+  Object.values(recordOf(rule))
+    .map((grant) => recordOf(grant).user_ids)
+    .flatMap((ids) => (Array.isArray(ids) ? ids : []));
