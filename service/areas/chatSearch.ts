@@ -10,7 +10,12 @@ export function searchChats(
   query: string,
   part: Selection<Chat> = {},
 ): Chat[] {
-  const words = query.toLowerCase().split(/\s+/).filter(Boolean);
+  const words = query
+    .toLowerCase()
+    // Chinese keyboards write a colon of their own.
+    .replace(/(?<!\S)(tag|folder|pinned|shared|archived)：/g, '$1:')
+    .split(/\s+/)
+    .filter(Boolean);
   const filters = words.filter((word) => /^(tag|folder|pinned|shared|archived):/.test(word));
   const free = words.filter((word) => !filters.includes(word));
 

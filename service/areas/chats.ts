@@ -69,6 +69,16 @@ function keepFollowUps(stored: unknown, sent: unknown) {
   }
 }
 
+/** Keeps the chat as it is now under an address that everybody may open. */
+export function shareChat(platform: Platform, chat: Chat) {
+  const id = chat.share_id ?? randomUUID();
+  const { owner, title } = chat;
+  const { chat: content } = conversationOf(platform, chat);
+  platform.sharedChats.put({ id, owner, title, chat: content, updated_at: now() });
+  platform.chats.change(chat.id, { share_id: id });
+  return id;
+}
+
 export function removeChat({ chats, chatContents, sharedChats }: Platform, chat: Chat) {
   chats.delete(chat.id);
   chatContents.delete(chat.id);

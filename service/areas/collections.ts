@@ -87,7 +87,7 @@ export function collections(platform: Platform) {
 }
 
 /** The folder's id with those of all folders inside it. */
-function familyOf({ folders }: Platform, { id, owner }: Folder) {
+export function familyOf({ folders }: Platform, { id, owner }: Folder) {
   const family = new Set([id]);
   const all = folders.all({ owner });
   for (const member of family) {

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
 import { mine } from '../base/access.ts';
 import {
@@ -18,8 +17,17 @@ import {
 import type { Selection } from '../base/store.ts';
 import type { Platform } from '../platform.ts';
 import type { Chat } from '../records.ts';
-import { conversationOf, createChat, removeChat, rowOf, saveChat, tagOf } from './chats.ts';
+import {
+  conversationOf,
+  createChat,
+  removeChat,
+  rowOf,
+  saveChat,
+  shareChat,
+  tagOf,
+} from './chats.ts';
 import { searchChats } from './chatSearch.ts';
+import { familyOf } from './collections.ts';
 
 const PAGE_SIZE = 60;
 
@@ -38,10 +46,17 @@ export function conversations(platform: Platform) {
   const folderOf = (c: Context<Visit>, id: unknown) =>
     folders.get(textOf(id))?.owner === c.var.person.id ? textOf(id) : null;
 
+  /** Administrators review any chat under the address of its id, as if it were shared. */
+  const sharedTo = (c: Context<Visit>, id: string) => {
+    const reviewed = c.var.person?.role === 'admin' ? chats.get(id) : undefined;
+    const { chat } = reviewed ? conversationOf(platform, reviewed) : {};
+    return sharedChats.get(id) ?? (reviewed && { ...reviewed, chat: chat! }) ?? notFound(c);
+  };
+
   return new Hono<Visit>()
     .get('/share/:id', (c) => {
-      const shared = sharedChats.get(c.req.param('id')) ?? notFound(c);
-      return c.json({ ...shared, share_id: shared.id, user_id: shared.owner });
+      const { id, owner, title, chat, updated_at } = sharedTo(c, c.req.param('id'));
+      return c.json({ id, title, chat, updated_at, share_id: id, user_id: owner });
     })
     .use(active)
 
@@ -71,9 +86,11 @@ export function conversations(platform: Platform) {
         ).map(rowOf),
       ),
     )
-    .get('/folder/:id', (c) =>
-      c.json(full(own(c, { folder_id: c.req.param('id'), archived: false }))),
-    )
+    .get('/folder/:id', (c) => {
+      // What lies in folders of the folder belongs to it.
+      const inside = [...familyOf(platform, mine(c, folders))];
+      return c.json(full(inside.flatMap((folder_id) => own(c, { folder_id, archived: false }))));
+    })
     .get('/folder/:id/list', (c) => ownPage(c, { folder_id: c.req.param('id'), archived: false }))
 
     .get('/all', (c) => c.json(full(own(c))))
@@ -128,7 +145,7 @@ export function conversations(platform: Platform) {
     })
 
     .post('/:id/clone/shared', (c) => {
-      const { chat, title } = sharedChats.get(c.req.param('id')) ?? notFound(c);
+      const { chat, title } = sharedTo(c, c.req.param('id'));
       return c.json(
         conversationOf(platform, createChat(platform, c.var.person.id, { ...chat, title })),
       );
@@ -181,17 +198,7 @@ export function conversations(platform: Platform) {
 
     .post('/:id/share', (c) => {
       const chat = named(c);
-      const id = chat.share_id ?? randomUUID();
-      const { chat: content } = conversationOf(platform, chat);
-      sharedChats.put({
-        id,
-        owner: chat.owner,
-        title: chat.title,
-        chat: content,
-        updated_at: now(),
-      });
-      chats.change(chat.id, { share_id: id });
-      return c.json({ id, chat_id: chat.id });
+      return c.json({ id: shareChat(platform, chat), chat_id: chat.id });
     })
     .delete('/:id/share', (c) => {
       const { id, share_id } = named(c);

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { ownThoughts } from '../answers/afterthoughts.ts';
 import { replyTo } from '../answers/demo/reply.ts';
-import { createChat } from '../areas/chats.ts';
+import { createChat, shareChat } from '../areas/chats.ts';
 import { type Json, now } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';
@@ -13,15 +13,24 @@ interface ChatSeed {
   folder?: string;
   pinned?: boolean;
   archived?: boolean;
+  shared?: boolean;
   tags?: string[];
+}
+
+interface FolderSeed {
+  name: string;
+  icon?: string;
+  /** The folder in which it lies, which stands before it. */
+  inside?: string;
 }
 
 const MODEL = { id: 'Tarnis-Max-v1', name: 'Tarnis Max' };
 const DAY = 86_400;
 
-const folders: Record<string, { name: string; icon: string }[]> = {
+const folders: Record<string, FolderSeed[]> = {
   student: [
     { name: '期中复习', icon: 'books' },
+    { name: '错因整理', inside: '期中复习' },
     { name: '物理竞赛', icon: 'rocket' },
   ],
   newcomer: [{ name: 'Science fair', icon: 'microscope' }],
@@ -57,6 +66,20 @@ const chats: Record<string, ChatSeed[]> = {
       folder: '物理竞赛',
       tags: ['物理'],
     },
+    {
+      title: '楞次定律怎么判断方向',
+      days: 1,
+      asked: ['楞次定律怎么判断感应电流的方向？'],
+      tags: ['物理'],
+      shared: true,
+    },
+    {
+      title: '分式方程为什么要验根',
+      days: 2.2,
+      asked: ['分式方程为什么要验根？'],
+      folder: '错因整理',
+      tags: ['数学'],
+    },
     { title: '期中复习计划', days: 3, asked: ['帮我安排一周的期中复习计划'], folder: '期中复习' },
     { title: '这道题为什么做错了', days: 4, asked: ['帮我分析一道错题，并列一个简短的复习计划'] },
     {
@@ -82,6 +105,12 @@ const chats: Record<string, ChatSeed[]> = {
       title: '读书笔记：《骆驼祥子》',
       days: 75,
       asked: ['《骆驼祥子》的读书笔记可以写哪几个方面？'],
+      tags: ['语文'],
+    },
+    {
+      title: '暑假读书清单',
+      days: 420,
+      asked: ['推荐几本适合暑假读的书'],
       tags: ['语文'],
     },
     { title: '开学自我介绍', days: 160, asked: ['开学自我介绍怎么说得自然一点？'], archived: true },
@@ -133,15 +162,12 @@ const chats: Record<string, ChatSeed[]> = {
 /** Chats as if people had been here for months. */
 export function seedChats(platform: Platform) {
   for (const [owner, list] of Object.entries(chats)) {
-    const folderIds = new Map(
-      (folders[owner] ?? []).map(({ name, icon }) => [
-        name,
-        seedFolder(platform, owner, name, icon),
-      ]),
-    );
-    for (const { asked, days, title, folder = '', ...state } of list.toReversed()) {
+    const folderIds = new Map<string, string>();
+    for (const { name, icon, inside = '' } of folders[owner] ?? [])
+      folderIds.set(name, seedFolder(platform, owner, name, folderIds.get(inside), icon));
+    for (const { asked, days, title, folder = '', shared, ...state } of list.toReversed()) {
       const updated_at = Math.floor(now() - days * DAY);
-      createChat(
+      const chat = createChat(
         platform,
         owner,
         conversation(platform.people.get(owner)!, title, asked, updated_at),
@@ -152,20 +178,36 @@ export function seedChats(platform: Platform) {
           updated_at,
         },
       );
+      if (shared) shareChat(platform, chat);
     }
   }
+  seedDamaged(platform);
 }
 
-function seedFolder(platform: Platform, owner: string, name: string, icon: string) {
+/** A record of an older version, of which only a part can still be read. */
+function seedDamaged(platform: Platform) {
+  const kept = { parentId: 'gone', role: 'user', content: '这段对话只留下了这一句。' };
+  const content = { title: '旧笔记', history: { messages: { a: null, b: kept }, currentId: 'c' } };
+  const updated_at = now() - 55 * DAY;
+  createChat(platform, 'student', content, { created_at: updated_at, updated_at });
+}
+
+function seedFolder(
+  platform: Platform,
+  owner: string,
+  name: string,
+  parent_id: string | null = null,
+  icon?: string,
+) {
   const created_at = now() - 20 * DAY;
   const id = randomUUID();
   platform.folders.put({
     id,
     owner,
     name,
-    parent_id: null,
+    parent_id,
     is_expanded: false,
-    meta: { icon },
+    meta: icon ? { icon } : {},
     data: {},
     created_at,
     updated_at: created_at,

@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest';
+import type { Json } from './base/http.ts';
+import { startService } from './testService.ts';
+
+const service = await startService();
+const sign = async (person: string) => service.as(await service.signIn(person));
+const [student, admin, teacher] = [
+  await sign('student'),
+  await sign('admin'),
+  await sign('teacher'),
+];
+const titles = (list: Json[]) => list.map(({ title }) => title);
+
+const folder = (name: string, parent_id?: unknown) =>
+  student.read('POST', '/collections/', { name, parent_id });
+const chat = (title: string, folder_id?: unknown, text = '') => {
+  const messages = { a: { id: 'a', parentId: null, role: 'user', content: text } };
+  const content = { title, history: { messages, currentId: 'a' } };
+  return student.read('POST', '/conversations/new', { chat: content, folder_id });
+};
+
+test('a search is narrowed by words', async () => {
+  const notes = await folder('My Notes');
+  const [plain, filed, old] = [
+    await chat('Zebra one'),
+    await chat('Zebra two', notes.id),
+    await chat('Zebra three'),
+  ];
+  await student.read('POST', `/conversations/${plain.id}/tags`, { name: 'Big Cats' });
+  await student.read('POST', `/conversations/${plain.id}/pin`);
+  await student.read('POST', `/conversations/${filed.id}/share`);
+  await student.read('POST', `/conversations/${old.id}/archive`);
+
+  const found: Record<string, string[]> = {
+    zebra: ['Zebra one', 'Zebra two'],
+    'zebra tag:big_cats': ['Zebra one'],
+    'tag：big_cats': ['Zebra one'],
+    'zebra tag:none': ['Zebra two'],
+    'folder:my_notes': ['Zebra two'],
+    'zebra pinned:true': ['Zebra one'],
+    'zebra shared:true pinned:false': ['Zebra two'],
+    'zebra archived:true': ['Zebra three'],
+    'zebra folder:other': [],
+  };
+  for (const [text, expected] of Object.entries(found)) {
+    const path = `/conversations/search?page=1&text=${encodeURIComponent(text)}`;
+    expect(titles(await student.read<Json[]>('GET', path)).toSorted(), text).toEqual(expected);
+  }
+});
+
+test('a shared chat stays as it was; administrators open any chat in the same way', async () => {
+  const { id } = await chat('Shared', null, 'Before');
+  const { id: share } = await student.read('POST', `/conversations/${id}/share`);
+  const messages = { a: { id: 'a', parentId: null, role: 'user', content: 'After' } };
+  await student.read('POST', `/conversations/${id}`, { chat: { history: { messages } } });
+
+  const anyone = service.as('');
+  const shared = JSON.stringify(await anyone.read('GET', `/conversations/share/${share}`));
+  expect(shared).toContain('Before');
+  for (const stranger of [anyone, teacher])
+    expect((await stranger.send('GET', `/conversations/share/${id}`)).status).toBe(404);
+  const reviewed = await admin.read('GET', `/conversations/share/${id}`);
+  expect(JSON.stringify(reviewed)).toContain('After');
+
+  await student.read('DELETE', `/conversations/${id}/share`);
+  expect((await anyone.send('GET', `/conversations/share/${share}`)).status).toBe(404);
+});
+
+test('a folder holds what its folders hold, and never itself', async () => {
+  const outer = await folder('Outer');
+  const inner = await folder('Inner', outer.id);
+  const innermost = await folder('Innermost', inner.id);
+  await chat('Deep down', innermost.id);
+  const move = (id: unknown, parent_id: unknown) =>
+    student.send('POST', `/collections/${id}/update/parent`, { parent_id });
+  expect((await move(outer.id, innermost.id)).status).toBe(400);
+  expect((await move(outer.id, outer.id)).status).toBe(400);
+
+  const held = await student.read<Json[]>('GET', `/conversations/folder/${outer.id}`);
+  expect(titles(held)).toEqual(['Deep down']);
+  expect((await teacher.send('GET', `/conversations/folder/${outer.id}`)).status).toBe(404);
+
+  await student.read('DELETE', `/collections/${outer.id}?delete_contents=false`);
+  const listed = await student.read<Json[]>('GET', '/conversations/');
+  expect(titles(listed)).toContain('Deep down');
+});
