@@ -7,11 +7,12 @@ import { chatFigures } from './bench/chat.ts';
 import { contentFigures } from './bench/content.ts';
 import type { Figure } from './bench/figure.ts';
 import { serviceFigures } from './bench/service.ts';
+import { sidebarFigures } from './bench/sidebar.ts';
 import { signInFigures } from './bench/signInPage.ts';
 import { installBrowser } from './installBrowser.ts';
 
 const browser = await chromium.launch({ executablePath: await installBrowser() });
-const measures = [contentFigures, chatFigures, signInFigures, serviceFigures];
+const measures = [contentFigures, chatFigures, sidebarFigures, signInFigures, serviceFigures];
 let isOver = false;
 try {
   for (const measure of measures)

@@ -1,0 +1,59 @@
+import { expect, test } from '@playwright/test';
+
+const person = 'student@tarnis.local';
+
+test.describe('phone', () => {
+  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true });
+
+  test('the bar, the sheet, the edge and the back button lead to every chat', async ({ page }) => {
+    await page.request.post('/tarnis/control/sign-in', { data: { person } });
+    await page.goto('/');
+    const history = page.getByRole('dialog', { name: '对话历史' });
+    const bar = page.getByRole('navigation', { name: '移动端主导航' });
+    await bar.getByRole('button', { name: '打开全部导航' }).click();
+    await page.getByRole('dialog', { name: '更多' }).getByText('对话历史').click();
+    await history.getByText('牛顿第二定律受力分析').click();
+    await expect(page.getByRole('log')).toContainText('F');
+    await expect(history).toBeHidden();
+    await expect(bar.getByRole('link', { name: '对话' })).toHaveAttribute('aria-current', 'page');
+
+    await page.evaluate(() => {
+      const touch = (type: string, x: number) => {
+        const point = new Touch({ identifier: 1, target: document.body, clientX: x, screenX: x });
+        const event = new TouchEvent(type, { changedTouches: [point], bubbles: true });
+        document.body.dispatchEvent(event);
+      };
+      touch('touchstart', 12);
+      touch('touchend', 120);
+    });
+    await expect(history).toBeVisible();
+    const goesBack = await page.evaluate(() =>
+      window.dispatchEvent(new Event('tarnis:native-back', { cancelable: true })),
+    );
+    expect(goesBack).toBe(false);
+    await expect(history).toBeHidden();
+  });
+});
+
+test('the column stays open over a reload, and its models keep the order they are given', async ({
+  page,
+}) => {
+  await page.request.post('/tarnis/control/newcomer');
+  await page.goto('/');
+  await page.getByRole('button', { name: '展开侧边栏' }).click();
+  const models = page.locator('#pinned-models-list a');
+  await expect(models).toHaveText(['Tarnis Max', '数学陪练']);
+  const saved = page.waitForResponse('**/people/user/settings/update');
+  const [from, to] = [await models.first().boundingBox(), await models.last().boundingBox()];
+  await page.mouse.move(from!.x + 60, from!.y + 10);
+  await page.mouse.down();
+  await page.mouse.move(to!.x + 60, to!.y + 20, { steps: 8 });
+  await page.mouse.up();
+  await saved;
+
+  await page.reload();
+  await expect(models).toHaveText(['数学陪练', 'Tarnis Max']);
+  await models.first().click();
+  await expect(page.getByRole('button', { name: '展开侧边栏' })).toBeVisible();
+  await expect(page.getByRole('banner')).toContainText('数学陪练');
+});
