@@ -45,7 +45,9 @@ const own = 'learning-report practice';
 const teaching = `classroom wrongbook-review knowledge quiz homework exam ${own}`;
 const more = '/community /knowledge /projects /practice /learning-report';
 
-test.each([
+type Row = [...Parameters<typeof enter>, first: string, second: string, family: string];
+
+test.each<[string, ...Row]>([
   ['a pupil', {}, { classes: [class_] }, 0, 'wrongbook', `classroom wrongbook-review ${own}`, ''],
   ['someone whose rights can’t be read', {}, null, null, 'wrongbook', own, 'family'],
   [
@@ -57,7 +59,7 @@ test.each([
     teaching,
     'family',
   ],
-  ['an administrator', { role: 'admin' as const }, null, 0, 'wrongbook edu', teaching, ''],
+  ['an administrator', { role: 'admin' }, null, 0, 'wrongbook edu', teaching, ''],
 ])('%s sees the own places', async (_, person, rights, children, first, second, family) => {
   await enter(person, rights, children);
   expect(column()).toEqual([first, second, `projects community ${family}`.trim()]);

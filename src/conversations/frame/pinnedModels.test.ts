@@ -4,7 +4,8 @@ import type { CatalogModel } from '#api/assistants.ts';
 import { getUserSettings, updateUserSettings } from '#api/people.ts';
 import type { AppConfig } from '#api/session.ts';
 import { forgetSession } from '#app/endSession.ts';
-import { config, models, type UserSettings } from '#app/stores.ts';
+import type { UserSettings } from '#app/settingsRecord.ts';
+import { config, models } from '#app/stores.ts';
 import {
   movePinnedModel,
   pinnedModels,
