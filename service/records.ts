@@ -51,6 +51,10 @@ export interface Chat {
   share_id: string | null;
   tags: string[];
   meta: Json;
+  /** Counts how often pages have saved its messages. Chats of earlier releases have none. */
+  version?: number;
+  /** The page's own name for a new chat: whoever sends it twice gets the same chat. */
+  key?: string;
   created_at: number;
   updated_at: number;
 }

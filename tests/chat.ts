@@ -28,3 +28,18 @@ export function chatOn(page: Page) {
 /** Signs in somebody who has just registered and has no chats yet. */
 export const signInNewcomer = (page: Page, service = '') =>
   page.request.post(`${service}/tarnis/control/newcomer`);
+
+/** Opens the sign-in page and fills it in, the picture's code too: Enter signs in. */
+export async function fillSignIn(page: Page, address: string, email: string) {
+  await page.goto(address);
+  await expect(page.getByRole('img', { name: '图形验证码' })).toBeVisible();
+  const picture = page.waitForResponse('**/phone-auth/captcha');
+  await page.getByRole('tab', { name: '邮箱' }).click();
+  const { token } = await (await picture).json();
+  const codes = await (await page.request.get('/tarnis/control/codes')).json();
+  const { code } = codes.find(({ target }: { target: string }) => target === token);
+
+  await page.getByPlaceholder('请输入邮箱').fill(email);
+  await page.getByPlaceholder('请输入密码').fill('Tarnis2026');
+  await page.getByPlaceholder('请输入图形验证码').fill(code);
+}

@@ -1,19 +1,10 @@
 import { expect, test } from '@playwright/test';
+import { fillSignIn } from './chat.ts';
 
 const person = 'student@tarnis.local';
 
 test('a visitor signs in on the way to a page, and arrives with its query', async ({ page }) => {
-  await page.goto('/knowledge?tab=mine&q=a%26b');
-  await expect(page.getByRole('img', { name: '图形验证码' })).toBeVisible();
-  const picture = page.waitForResponse('**/phone-auth/captcha');
-  await page.getByRole('tab', { name: '邮箱' }).click();
-  const { token } = await (await picture).json();
-  const codes = await (await page.request.get('/tarnis/control/codes')).json();
-  const { code } = codes.find(({ target }: { target: string }) => target === token);
-
-  await page.getByPlaceholder('请输入邮箱').fill(person);
-  await page.getByPlaceholder('请输入密码').fill('Tarnis2026');
-  await page.getByPlaceholder('请输入图形验证码').fill(code);
+  await fillSignIn(page, '/knowledge?tab=mine&q=a%26b', person);
   await page.keyboard.press('Enter');
   await expect(page).toHaveURL('/knowledge?tab=mine&q=a%26b');
   await expect(page.getByRole('main')).toBeVisible();

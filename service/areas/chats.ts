@@ -4,8 +4,9 @@ import type { Platform } from '../platform.ts';
 import type { Chat } from '../records.ts';
 
 /** A row of the chat lists. */
-export const rowOf = ({ owner, meta: _meta, tags: _tags, ...row }: Chat) => ({
+export const rowOf = ({ owner, meta: _meta, tags: _tags, key: _key, ...row }: Chat) => ({
   ...row,
+  version: row.version ?? 0,
   user_id: owner,
 });
 
@@ -41,6 +42,7 @@ export function createChat(
     share_id: null,
     tags: [],
     meta: {},
+    version: 1,
     created_at,
     updated_at: created_at,
     ...fields,
@@ -48,24 +50,34 @@ export function createChat(
 }
 
 /** Takes over the fields sent and keeps the others. */
-export function saveChat(platform: Platform, id: string, fields: Json) {
+export function saveChat(platform: Platform, { id, version }: Chat, fields: Json) {
   const content = platform.chatContents.get(id)?.chat ?? {};
-  keepFollowUps(content.history, fields.history);
+  keepAnswers(content.history, fields.history);
   platform.chatContents.put({ id, chat: { ...content, ...fields } });
   return platform.chats.change(id, {
     // Another title or tag is no reason to come first.
-    ...('history' in fields && { updated_at: now() }),
+    ...(holdsMessages(fields) && { updated_at: now(), version: (version ?? 0) + 1 }),
     ...(textOf(fields.title) && { title: textOf(fields.title) }),
   });
 }
 
-/** They are added after an answer is done, while the page may be saving that answer without them. */
-function keepFollowUps(stored: unknown, sent: unknown) {
+export const holdsMessages = (fields: Json) => 'history' in fields || 'messages' in fields;
+
+/**
+ * The service writes answers into the chat itself. A page that has seen only the beginning of one, or
+ * none of what was added once it was done, takes nothing away.
+ */
+function keepAnswers(stored: unknown, sent: unknown) {
   const before = isRecord(stored) && isRecord(stored.messages) ? stored.messages : {};
   const after = isRecord(sent) && isRecord(sent.messages) ? sent.messages : {};
   for (const [id, message] of Object.entries(after)) {
     const known = before[id];
-    if (isRecord(message) && isRecord(known)) message.followUps ??= known.followUps;
+    if (!isRecord(message) || !isRecord(known)) continue;
+    message.followUps ??= known.followUps;
+    const isPart = !message.done || message.interrupted || message.error;
+    if (known.done && isPart && textOf(known.content).length > textOf(message.content).length) {
+      Object.assign(message, known, { childrenIds: message.childrenIds });
+    }
   }
 }
 

@@ -20,6 +20,7 @@ import type { Chat } from '../records.ts';
 import {
   conversationOf,
   createChat,
+  holdsMessages,
   removeChat,
   rowOf,
   saveChat,
@@ -109,9 +110,13 @@ export function conversations(platform: Platform) {
     })
 
     .post('/new', async (c) => {
-      const { chat, folder_id } = await bodyOf(c);
+      const { chat, folder_id, key } = await bodyOf(c);
+      // The answer to the first try may have been lost on its way.
+      const known = textOf(key) && chats.find({ owner: c.var.person.id, key: textOf(key) });
+      if (known) return c.json(conversationOf(platform, known));
       const created = createChat(platform, c.var.person.id, isRecord(chat) ? chat : {}, {
         folder_id: folderOf(c, folder_id),
+        ...(textOf(key) && { key: textOf(key) }),
       });
       return c.json(conversationOf(platform, created));
     })
@@ -157,9 +162,15 @@ export function conversations(platform: Platform) {
       return c.json(conversationOf(platform, reviews || named(c)));
     })
     .post('/:id', async (c) => {
-      const { id } = named(c);
-      const { chat } = await bodyOf(c);
-      return c.json(conversationOf(platform, saveChat(platform, id, isRecord(chat) ? chat : {})));
+      const { chat, version } = await bodyOf(c);
+      const stored = named(c);
+      const fields = isRecord(chat) ? chat : {};
+      // Who knows an older conversation reads the newer one first. Without a version it is told to replace it.
+      const isBehind = typeof version === 'number' && version !== (stored.version ?? 0);
+      if (isBehind && holdsMessages(fields)) {
+        refuse(c, 409, '对话已在别处更新。', 'The chat has changed elsewhere.');
+      }
+      return c.json(conversationOf(platform, saveChat(platform, stored, fields)));
     })
     .delete('/:id', (c) => {
       removeChat(platform, named(c));

@@ -5,6 +5,7 @@ import { getBootstrapConfig, type SessionUser } from '#api/session.ts';
 import { persistSessionToken } from '#api/sessionToken.ts';
 import { isBuilt } from '#app/coming.ts';
 import { toInAppPath } from '#app/inAppPath.ts';
+import { takeTab } from '#app/personalStore.ts';
 import { announceSession } from '#app/realtime.ts';
 import { config, showSettings, user } from '#app/stores.ts';
 import { localStore } from '#base/browserStorage.ts';
@@ -20,6 +21,7 @@ export async function completeSignIn(person: SessionUser) {
     await persistSessionToken(token);
     announceSession();
   }
+  takeTab(person.id);
   user.set(person);
   // A signed-in person may be allowed more than a visitor.
   const current = await getBootstrapConfig(token).catch(() => null);

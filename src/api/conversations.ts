@@ -30,6 +30,8 @@ export interface ConversationRow {
   /** Absent or empty while the chat is not shared. */
   share_id?: string | null;
   user_id?: string;
+  /** Counts how often its messages were saved. */
+  version?: number;
   created_at: number;
   updated_at: number;
 }
@@ -66,11 +68,17 @@ const shapeRow = (row: ChatListItem): ChatListItem => ({
   time_range: chatTimeBucket(row.updated_at),
 });
 
-export const createNewChat = (token: string, chat: ChatRecord, folderId?: string | null) =>
+/** `key` is the page's own name for the chat: sent again with the same one, it is still one chat. */
+export const createNewChat = (
+  token: string,
+  chat: ChatRecord,
+  folderId?: string | null,
+  key?: string,
+) =>
   conversations.post<ConversationRow>(
     token,
     path`/conversations/new`,
-    { chat, folder_id: folderId ?? null },
+    { chat, folder_id: folderId ?? null, key },
     ALWAYS,
   );
 
@@ -151,9 +159,16 @@ export const getChatPinnedStatusById = (token: string, chatId: string) =>
 export const toggleChatPinnedStatusById = (token: string, chatId: string) =>
   conversations.post<ChatListItem>(token, path`/conversations/${chatId}/pin`).then(shapeRow);
 
-/** Fields that are left out keep their stored values. */
-export const updateChatById = (token: string, chatId: string, chat: Partial<ChatRecord>) =>
-  conversations.post<ConversationRow>(token, path`/conversations/${chatId}`, { chat });
+/**
+ * Fields that are left out keep their stored values. Messages made from another `version` than the
+ * stored one are refused with status 409.
+ */
+export const updateChatById = (
+  token: string,
+  chatId: string,
+  chat: Partial<ChatRecord>,
+  version?: number,
+) => conversations.post<ConversationRow>(token, path`/conversations/${chatId}`, { chat, version });
 
 export const deleteChatById = (token: string, chatId: string) =>
   conversations.remove(token, path`/conversations/${chatId}`);

@@ -33,3 +33,7 @@ export function asFailure(cause: unknown, explain = usualWords): Failure {
 /** Whether the service knows nothing of what was asked for, so that trying again is of no use. */
 export const isGone = (failure: unknown): boolean =>
   failure instanceof Failure && [404, 410].includes(failure.status);
+
+/** The frame tells about it, whatever has met it. */
+export const isSignedOut = (failure: unknown): boolean =>
+  failure instanceof Failure && failure.status === 401;

@@ -2,6 +2,7 @@ import { NETWORK_PROBLEM_MESSAGE, toErrorMessage } from '#api/errorText.ts';
 import { asFailure, Failure } from '#api/failure.ts';
 import { INFERENCE_CLOUD_BASE, INFERENCE_RUNTIME_BASE } from '#api/origin.ts';
 import { bearer, JSON_BOTH_WAYS, path, send, SEND_JSON, tokenClient } from '#api/request.ts';
+import { unlessLeaving } from '#base/leavingPage.ts';
 import { parseJson } from '#base/records.ts';
 import { textKey } from '#base/textKey.ts';
 
@@ -115,7 +116,7 @@ export async function submitChatCompletion(
 
 async function readCompletion(response: Response): Promise<SubmittedCompletion> {
   const type = response.headers.get('content-type') ?? '';
-  const text = await response.text();
+  const text = await unlessLeaving(response.text());
   const answer = parseJson(text, undefined);
   if (!response.ok) {
     const words = { message: text || response.statusText || `HTTP ${response.status}` };

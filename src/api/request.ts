@@ -2,6 +2,7 @@ import { toErrorMessage } from '#api/errorText.ts';
 import { asFailure, Failure, usualWords, type Explain } from '#api/failure.ts';
 import { PLATFORM_API_BASE } from '#api/origin.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
+import { isLeaving, unlessLeaving } from '#base/leavingPage.ts';
 
 // The one way to the service. A module makes itself a `tokenClient` or a `sessionClient`, and each
 // of its functions is then one line: verb, path, body.
@@ -53,22 +54,25 @@ export interface Message {
 export async function send(method: string, target: Path, message: Message = {}): Promise<Response> {
   const { base = PLATFORM_API_BASE, headers, credentials, signal } = message;
   const body = message.body instanceof FormData ? message.body : JSON.stringify(message.body);
-  const keepalive = leaving && String(body).length <= LONGEST_KEPT_ALIVE;
-  return fetch(base + target(), { method, headers, body, credentials, signal, keepalive });
+  const keepalive = isLeaving() && String(body).length <= LONGEST_KEPT_ALIVE;
+  const call = fetch(base + target(), { method, headers, body, credentials, signal, keepalive });
+  const response = await unlessLeaving(call);
+  if (response.status === 401) globalThis.window?.dispatchEvent(new Event(UNAUTHORIZED));
+  return response;
 }
 
-// What a page sends while it is left, such as deletions that could be undone until then, must arrive.
-let leaving = false;
-/** Browsers keep 64 KiB alive; a character takes up to three bytes. */
+/** Told to the window when the service asks for a session. */
+export const UNAUTHORIZED = 'tarnis:unauthorized';
+
+/**
+ * What a page sends while it is left, such as deletions that could be undone until then, must arrive.
+ * Browsers keep 64 KiB alive; a character takes up to three bytes.
+ */
 const LONGEST_KEPT_ALIVE = 20_000;
-if (typeof window !== 'undefined') {
-  window.addEventListener('pagehide', () => (leaving = true), { capture: true });
-  window.addEventListener('pageshow', () => (leaving = false), { capture: true });
-}
 
 /** The parsed answer; null when it is empty. */
 export async function readJson(response: Response): Promise<unknown> {
-  const text = await response.text();
+  const text = await unlessLeaving(response.text());
   try {
     return text ? JSON.parse(text) : null;
   } catch {

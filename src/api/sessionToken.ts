@@ -7,14 +7,18 @@ const PREFERENCE = 'auth.sessionToken';
 
 const nativeBridge = () => import('#app/native/bridge.ts');
 
-/** The stored session token; empty when there is none. */
-export function readSessionToken(): string {
-  return localStore.read(TOKEN_KEY)?.trim() ?? '';
-}
+/** The token of the person on this page. Another tab may have stored somebody else's meanwhile. */
+let own = '';
+
+/** The session token to speak with; empty when there is none. */
+export const readSessionToken = (): string => own || storedSessionToken();
+
+/** What all tabs share. */
+export const storedSessionToken = (): string => localStore.read(TOKEN_KEY)?.trim() ?? '';
 
 /** The token from storage, or from the phone's preference when storage has lost it. */
 export async function restoreSessionToken(): Promise<string | null> {
-  const stored = readSessionToken();
+  const stored = (own = storedSessionToken());
   if (stored) {
     if (isNativeShell()) void persistSessionToken(stored);
     return stored;
@@ -26,13 +30,16 @@ export async function restoreSessionToken(): Promise<string | null> {
   const token = copy?.trim();
   if (!token) return null;
   localStore.write(TOKEN_KEY, token);
+  own = token;
   return token;
 }
 
 /** False when nothing was stored. */
 export async function persistSessionToken(token: unknown): Promise<boolean> {
   const text = typeof token === 'string' ? token.trim() : '';
-  if (!text || !localStore.write(TOKEN_KEY, text)) return false;
+  if (!text) return false;
+  own = text;
+  if (!localStore.write(TOKEN_KEY, text)) return false;
   if (isNativeShell())
     await nativeBridge()
       .then((bridge) => bridge.setNativePreference(PREFERENCE, text))
@@ -40,7 +47,11 @@ export async function persistSessionToken(token: unknown): Promise<boolean> {
   return true;
 }
 
+/** Somebody else's, stored by another tab, stays. */
 export async function clearSessionToken(): Promise<void> {
+  const isOwn = readSessionToken() === storedSessionToken();
+  own = '';
+  if (!isOwn) return;
   localStore.remove(TOKEN_KEY);
   if (isNativeShell())
     await nativeBridge()

@@ -1,4 +1,5 @@
 import { EventSourceParserStream } from 'eventsource-parser/stream';
+import { unlessLeaving } from '#base/leavingPage.ts';
 import { asRecord, isRecord, parseJson } from '#base/records.ts';
 
 type Body = Response['body'];
@@ -21,7 +22,7 @@ export async function* iterateEventStream(body: Body): AsyncGenerator<EventStrea
   const reader = decode(body).pipeThrough(new EventSourceParserStream()).getReader();
   try {
     for (;;) {
-      const { done, value } = await reader.read();
+      const { done, value } = await unlessLeaving(reader.read());
       if (done) return;
       yield { type: 'event', ...value };
     }
@@ -40,7 +41,7 @@ export function createLineStreamReader(body: Body, delimiter = '\n') {
   let finished = false;
 
   async function fill() {
-    const { done, value = '' } = await reader.read();
+    const { done, value = '' } = await unlessLeaving(reader.read());
     if (finished) return;
     lines = (rest + value).split(delimiter);
     rest = done ? '' : lines.pop()!;

@@ -2,21 +2,39 @@ import { on } from 'svelte/events';
 import { get } from 'svelte/store';
 import { forgetNotificationSummary } from '#api/notificationSummary.ts';
 import { clearPageCache } from '#api/pageCache.ts';
-import { userSignOut } from '#api/session.ts';
-import { clearSessionToken, TOKEN_KEY } from '#api/sessionToken.ts';
+import { getSessionUser, userSignOut } from '#api/session.ts';
+import {
+  clearSessionToken,
+  persistSessionToken,
+  readSessionToken,
+  storedSessionToken,
+  TOKEN_KEY,
+} from '#api/sessionToken.ts';
 import { flushDeferredCommits } from '#app/deferredCommits.ts';
+import { signInUrlFor } from '#app/inAppPath.ts';
 import { getNativePlatform } from '#app/native/platform.ts';
+import { gatherDrafts, storeOf } from '#app/personalStore.ts';
 import { STORAGE_KEYS } from '#app/storageKeys.ts';
 import { user } from '#app/stores.ts';
 import { localStore, sessionStore } from '#base/browserStorage.ts';
+import { textKey } from '#base/textKey.ts';
 
 const clearers = new Set<() => void>();
+const writers = new Set<() => unknown>();
 
 /** State of one user, wherever it is kept, registers here how it is forgotten. Returns the way to withdraw. */
 export function onSessionEnd(clear: () => void): () => void {
   clearers.add(clear);
   return () => void clearers.delete(clear);
 }
+
+/** Whoever holds something that was typed a moment ago registers here how it is kept. Returns the way to withdraw. */
+export function beforeSessionEnd(write: () => unknown): () => void {
+  writers.add(write);
+  return () => void writers.delete(write);
+}
+
+const writeAll = () => Promise.all([...writers].map((write) => write()));
 
 /** Whoever uses this tab next finds nothing of the person. */
 function forgetPerson() {
@@ -42,8 +60,9 @@ user.subscribe((person) => {
   personId = person?.id;
 });
 
-/** Forgets on this device what belongs to the session. */
+/** Forgets on this device what belongs to the session. What the person was writing waits for their return. */
 export async function forgetSession() {
+  gatherDrafts()();
   forgetPerson();
   await clearSessionToken();
 }
@@ -51,34 +70,87 @@ export async function forgetSession() {
 interface EndSessionOptions {
   /** Signs out on this device even when the service can't be told. */
   regardless?: boolean;
+  /** The session ends by itself: the person comes back to where they were, and to what they were writing. */
+  expired?: boolean;
 }
+
+/** Tells the other tabs that its person has signed out on purpose. */
+const SIGNED_OUT = 'tn.signedOut';
 
 /**
  * The one way out: ends the session on the service, forgets it here and leaves the page. When the
  * service can't be told, that failure is thrown and the session goes on.
  */
-export async function endSession({ regardless = false }: EndSessionOptions = {}) {
-  // What could still be undone is carried out while the session may do it.
-  await flushDeferredCommits();
+export async function endSession({ regardless = false, expired = false }: EndSessionOptions = {}) {
+  // What could still be undone or saved is carried out while the session may do it.
+  await Promise.all([flushDeferredCommits(), writeAll()]);
+  const putDraftsAside = gatherDrafts();
   const answer = await userSignOut().catch((failure) => {
     if (!regardless) throw failure;
   });
-  await forgetSession();
+  const { id = '' } = get(user) ?? {};
+  forgetPerson();
   user.set(null);
+  if (expired) putDraftsAside();
+  else {
+    storeOf(id).clear();
+    localStore.write(SIGNED_OUT, id);
+    localStore.remove(SIGNED_OUT);
+  }
+  await clearSessionToken();
   // Inside the iOS shell a foreign page would have no way back.
   const next = getNativePlatform() === 'ios' ? null : answer?.redirect_url;
-  location.assign(next || '/access');
+  location.assign(next || (expired ? signInAgainUrl() : '/access'));
+}
+
+export const SESSION_ENDED = textKey('Your session has ended. Please sign in again.');
+const signInAgainUrl = () => `${signInUrlFor(location)}&error=${encodeURIComponent(SESSION_ENDED)}`;
+
+/** Leaves the page for `next`, as if it had never known its person. */
+async function startAfresh(next: string, { keepDrafts = true } = {}) {
+  if (keepDrafts) {
+    await writeAll();
+    gatherDrafts()();
+  }
+  forgetPerson();
+  user.set(null);
+  location.assign(next);
+}
+
+/** The service has ended the session. Leads to the sign-in page and back. */
+export async function signInAgain() {
+  const next = signInUrlFor(location);
+  await clearSessionToken();
+  await startAfresh(next);
 }
 
 /**
- * All tabs share one session. Where another tab has ended it, this one is left too: the next person
- * would write here under the name of the last.
+ * All tabs share one session. Where another tab has ended it, this one is left too, and where it has
+ * begun one for somebody else, this one starts afresh: nobody writes under the name of another.
  */
 export function followOtherTabs(): () => void {
-  return on(window, 'storage', ({ key, newValue }) => {
-    if (key !== TOKEN_KEY || newValue || !get(user)) return;
-    forgetPerson();
-    user.set(null);
-    location.assign('/access');
-  });
+  const stops = [
+    on(window, 'storage', ({ key, newValue }) => {
+      const person = get(user);
+      if (!person) return;
+      if (key === SIGNED_OUT && newValue === person.id)
+        void startAfresh('/access', { keepDrafts: false });
+      else if (key === TOKEN_KEY && !newValue) void startAfresh('/access');
+      else if (key === TOKEN_KEY) void followToken();
+    }),
+    // A page that slept may have missed it.
+    on(document, 'visibilitychange', () => void followToken()),
+  ];
+  return () => stops.forEach((stop) => stop());
+}
+
+async function followToken() {
+  const token = storedSessionToken();
+  if (!get(user) || !token || token === readSessionToken()) return;
+  // Until it is known whose token that is, this page speaks for the person it shows.
+  const person = await getSessionUser(token).catch(() => null);
+  if (!person || token !== storedSessionToken()) return;
+  if (person.id !== get(user)?.id) return startAfresh('/');
+  await persistSessionToken(token);
+  user.set(person);
 }

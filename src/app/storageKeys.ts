@@ -14,7 +14,7 @@ export const STORAGE_KEYS = {
   knowledgeView: 'tn.knowledgeView',
   analyticsPeriod: 'tn.analyticsPeriod',
   draft: 'tn.draft',
-  unsaved: 'tn.unsaved',
+  person: 'tn.person',
   selectedModels: 'tn.selectedModels',
   cloneModel: 'tn.clone.model',
   cloneTool: 'tn.clone.tool',

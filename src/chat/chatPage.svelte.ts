@@ -4,6 +4,7 @@ import { goto } from '$app/navigation';
 import type { CatalogModel } from '#api/assistants.ts';
 import { updateFolderById } from '#api/chatFolders.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
+import { beforeSessionEnd } from '#app/endSession.ts';
 import type { OpenChat } from '#app/openChat.svelte.ts';
 import {
   chats,
@@ -25,7 +26,7 @@ import {
   recallModels,
   rememberModels,
 } from '#chat/session/modelChoice.ts';
-import { takeLeftBehind } from '#chat/session/unsavedChats.ts';
+import { isNewChat, leftBehind } from '#chat/session/unsavedChats.ts';
 
 export interface ChatPageView extends ChatView {
   /** The address names a model that is not there: opens the model picker with the name typed in. */
@@ -83,6 +84,8 @@ export class ChatPage implements OpenChat {
         }
       }),
       on(window, 'pagehide', () => this.session.secure()),
+      on(window, 'online', () => this.session.onOnline()),
+      beforeSessionEnd(() => this.session.secure()),
     ];
     return () => {
       for (const end of ends) end();
@@ -159,12 +162,18 @@ export class ChatPage implements OpenChat {
     this.#show(session);
     const { composer } = session;
     const question = query.get('q');
-    const unsaved = !question && !this.embedded && takeLeftBehind();
-    if (unsaved) session.restoreUnsaved(unsaved);
+    if (!question && !this.embedded) void this.#takeUpNewChat();
     if (question || !composer.restoreDraft()) composer.applyDefaultFilters();
     if (question) composer.prompt = question;
     if (question && [null, 'true'].includes(query.get('submit'))) this.#sendOnceReady(question);
     if (searchFor) this.#view.searchModel?.(searchFor);
+  }
+
+  /** A new chat that an earlier page could not save goes on here. */
+  async #takeUpNewChat() {
+    const { session } = this;
+    const name = (await leftBehind()).find(isNewChat);
+    if (name && session.onScreen && !session.branch.length) await session.restoreUnsaved(name);
   }
 
   /** A question from the address waits for the models; the person may change it until then. */

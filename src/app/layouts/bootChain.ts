@@ -13,6 +13,7 @@ import { debugLog } from '#app/consoleGate.ts';
 import { forgetSession } from '#app/endSession.ts';
 import { signInUrlFor } from '#app/inAppPath.ts';
 import { isPublicPath, isShownAtOnce } from '#app/layouts/paths.ts';
+import { takeTab } from '#app/personalStore.ts';
 import { chats, config, readChatListCache, user } from '#app/stores.ts';
 import { runWhenIdle, wait } from '#base/idle.ts';
 import { toast } from '#components/common/toast.ts';
@@ -67,12 +68,15 @@ function showBootError(error: unknown) {
 }
 
 async function applySession(session: Session) {
-  // On a public page somebody may have signed in before the answer came.
-  if (readSessionToken() !== session.token) return;
+  // On a public page somebody may have signed in before the answer came. Of several tabs that start
+  // with the cookie alone, the first has stored the token of all.
+  if (![session.token, session.user?.token].includes(readSessionToken())) return;
   if (!session.user) {
-    if (!session.keepToken) await forgetSession();
+    // Where no session was, there is nothing to forget.
+    if (session.token && !session.keepToken) await forgetSession();
     return;
   }
+  takeTab(session.user.id);
   await persistSessionToken(session.user.token);
   user.set(session.user);
   const lastSeen = readChatListCache(session.user.id);

@@ -11,13 +11,14 @@ vi.mock('#components/common/toast.ts', () => ({ toast: { error: vi.fn() } }));
 
 const TOKEN = 'tarnis.session.v1';
 const now = 1_800_000_000;
+const BACK = expect.stringContaining('/access?redirect=%2Fexam');
 const refused = (status: number) => Response.json({ detail: 'Ended' }, { status });
 
 let stored: { local: Record<string, string>; session: Record<string, string> };
 
 beforeEach(() => {
   vi.useFakeTimers({ now: now * 1000 });
-  vi.stubGlobal('location', { assign: vi.fn() });
+  vi.stubGlobal('location', { pathname: '/exam', search: '', assign: vi.fn() });
   stored = {
     local: fakeStorage('localStorage', { [TOKEN]: 't1', 'tn.theme': 'dark' }),
     session: fakeStorage('sessionStorage', { 'tn.pagecache.edu': '{}', 'tn.draft': 'Hi' }),
@@ -29,15 +30,15 @@ const expiresIn = (seconds: number) =>
   user.set({ id: 'u1', expires_at: now + seconds } as SessionUser);
 
 test.each([
-  ['a minute before its end', 60, { signed_out: true }, '/access'],
+  ['a minute before its end', 60, { signed_out: true }, BACK],
   [
     'and goes where the service says',
     60,
     { redirect_url: 'https://id.test/bye' },
     'https://id.test/bye',
   ],
-  ['after the device has slept past it', -3600, refused(401), '/access'],
-  ['and when the account was closed', 0, refused(403), '/access'],
+  ['after the device has slept past it', -3600, refused(401), BACK],
+  ['and when the account was closed', 0, refused(403), BACK],
 ])('the session ends %s', async (_, seconds, answer, next) => {
   const forget = vi.fn();
   const withdraw = onSessionEnd(forget);

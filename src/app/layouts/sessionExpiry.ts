@@ -1,9 +1,12 @@
 import { on } from 'svelte/events';
 import { get } from 'svelte/store';
-import { toErrorMessage } from '#api/errorText.ts';
-import { endSession } from '#app/endSession.ts';
+import { isAuthError, toErrorMessage } from '#api/errorText.ts';
+import { UNAUTHORIZED } from '#api/request.ts';
+import { getSessionUser } from '#api/session.ts';
+import { readSessionToken } from '#api/sessionToken.ts';
+import { endSession, SESSION_ENDED, signInAgain } from '#app/endSession.ts';
 import { user } from '#app/stores.ts';
-import { toast } from '#components/common/toast.ts';
+import { dismissToast, toast } from '#components/common/toast.ts';
 import { i18n } from '#locales/i18n.ts';
 
 /** Seconds before the service ends the session, so that nothing is sent into the void. */
@@ -21,7 +24,7 @@ export async function checkSessionExpiry() {
 
   signingOut = true;
   try {
-    await endSession();
+    await endSession({ expired: true });
   } catch (failure) {
     if (!told) toast.error(get(i18n).t(toErrorMessage(failure)));
     told = true;
@@ -30,19 +33,47 @@ export async function checkSessionExpiry() {
   }
 }
 
+const ENDED_TOAST = 'session ended';
+let toldEnd = false;
+
+/**
+ * The session may also end under an open page: on another device, with a new password. The page stays,
+ * with all that stands on it; one message leads to the sign-in page and back.
+ */
+async function onUnauthorized() {
+  if (!get(user) || toldEnd) return;
+  toldEnd = true;
+  const refusal = await getSessionUser(readSessionToken()).then(
+    () => null,
+    (failure) => failure,
+  );
+  toldEnd = isAuthError(refusal);
+  if (!toldEnd) return;
+  toast.warning(SESSION_ENDED, {
+    id: ENDED_TOAST,
+    duration: Infinity,
+    action: { label: get(i18n).t('Sign in'), onClick: () => void signInAgain() },
+  });
+}
+
 /** Checks while somebody is signed in, and whenever the page comes back into view. */
 export function watchSessionExpiry(): () => void {
   let timer: ReturnType<typeof setInterval> | undefined;
   const stopFollowing = user.subscribe((current) => {
     clearInterval(timer);
+    // Another tab has opened a new session for the same person.
+    if (toldEnd) dismissToast(ENDED_TOAST);
+    toldEnd = false;
     if (current) timer = setInterval(checkSessionExpiry, EVERY);
   });
   const stopListening = on(document, 'visibilitychange', () => {
     if (document.visibilityState === 'visible') void checkSessionExpiry();
   });
+  const stopHearing = on(window, UNAUTHORIZED, () => void onUnauthorized());
   return () => {
     stopFollowing();
     stopListening();
+    stopHearing();
     clearInterval(timer);
   };
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { linksOf, treeOf } from '#chat/fixtures/trees.ts';
 import {
   buildHistoryFromMessages,
   collectBranchMessages,
@@ -6,24 +7,6 @@ import {
   removeMessage,
   showSibling,
 } from '#chat/record/messageTree.ts';
-import type { ChatMessage, MessageTree } from '#chat/types.ts';
-
-/** A tree from lines such as "a1 < q1": questions begin with "q", answers with "a". */
-function treeOf(links: string, currentId: string | null = null): MessageTree {
-  const messages: Record<string, ChatMessage> = {};
-  for (const link of links.split(', ')) {
-    const [id, parentId = null] = link.split(' < ');
-    const role = id.startsWith('q') ? 'user' : 'assistant';
-    messages[id] = { id, parentId, childrenIds: [], role, content: '' };
-    if (parentId) messages[parentId].childrenIds.push(id);
-  }
-  return { messages, currentId };
-}
-
-const linksOf = ({ messages }: MessageTree) =>
-  Object.values(messages)
-    .map(({ id, parentId }) => (parentId ? `${id} < ${parentId}` : id))
-    .join(', ');
 
 test.each([
   ['a whole branch', { a: { parentId: null }, 7: { parentId: 'a' }, c: { parentId: 7 } }, 'c', 3],
@@ -90,6 +73,13 @@ test.each([
     treeOf('q1, a1 < q1, a2 < q1', 'a1'),
     'a1',
     'q1, a2 < q1',
+    'a2',
+  ],
+  [
+    'a question that came to hang below the first one stays when that goes',
+    treeOf('q1, q2 < q1, a1 < q1, a2 < q2', 'a2'),
+    'q1',
+    'q2, a2 < q2',
     'a2',
   ],
   ['the only message leaves nothing', treeOf('q1', 'q1'), 'q1', '', null],

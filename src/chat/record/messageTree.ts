@@ -108,9 +108,13 @@ export function removeMessage(tree: MessageTree, id: string): MessageTree {
   const message = tree.messages[id];
   if (!message) return tree;
   const isQuestion = message.role === 'user';
-  const removed = isQuestion ? [id, ...message.childrenIds] : [id];
+  // A question whose answer above was taken out hangs below another question.
+  const answers = message.childrenIds.filter((child) => tree.messages[child]?.role !== 'user');
+  const removed = isQuestion ? [id, ...answers] : [id];
   const orphans = isQuestion
-    ? message.childrenIds.flatMap((child) => tree.messages[child]?.childrenIds ?? [])
+    ? message.childrenIds.flatMap((child) =>
+        answers.includes(child) ? (tree.messages[child]?.childrenIds ?? []) : child,
+      )
     : message.childrenIds;
   const heir = isQuestion ? message.parentId : (nearestVersion(tree, id) ?? message.parentId);
 

@@ -1,5 +1,6 @@
 import { get } from 'svelte/store';
 import { NETWORK_PROBLEM_MESSAGE, toErrorMessage } from '#api/errorText.ts';
+import { isSignedOut } from '#api/failure.ts';
 import { settings } from '#app/stores.ts';
 import { asRecord } from '#base/records.ts';
 import type { LiveChat } from '#chat/session/liveChat.svelte.ts';
@@ -112,7 +113,7 @@ export class AnswerDelivery {
     const run = session.runs.of(answerId);
     if (run) session.runs.end(run, 'done');
     if (!answer) return;
-    const content = quiet ? failureText(failure) : this.#tell(failure);
+    const content = quiet || isSignedOut(failure) ? failureText(failure) : this.#tell(failure);
     const statusHistory = answer.statusHistory?.filter(
       ({ action }) => action !== 'knowledge_search',
     );

@@ -22,6 +22,8 @@ export class AnswerRuns {
   readonly any: boolean = $derived(this.#runs.length > 0);
   readonly taskIds: string[] = $derived(this.#runs.flatMap(({ taskId }) => taskId ?? []));
   #stopped = new Set<string>();
+  /** Tasks that are over for this page, though the service may still list them. */
+  readonly endedTasks = new Set<string>();
 
   get all(): readonly AnswerRun[] {
     return this.#runs;
@@ -45,11 +47,13 @@ export class AnswerRuns {
 
   setTask(run: AnswerRun, taskId: string) {
     run.taskId = taskId;
+    if (run.end) this.endedTasks.add(taskId);
     this.#runs = [...this.#runs];
   }
 
   end(run: AnswerRun, end: NonNullable<AnswerRun['end']>) {
     run.end = end;
+    if (run.taskId) this.endedTasks.add(run.taskId);
     if (end === 'stopped') this.#stopped.add(run.answerId);
     run.abort?.();
     this.#runs = this.#runs.filter((other) => other !== run);

@@ -347,7 +347,8 @@ test('two windows that ask at the same moment lose neither question', async () =
 });
 
 test('what could not be saved or sent before a reload is there afterwards', async () => {
-  const kept = fakeStorage('sessionStorage');
+  fakeStorage('sessionStorage');
+  const kept = fakeStorage('localStorage');
   const slow = held();
   service.onWrite = () => slow.promise;
   const chat = await asked('Why?');
@@ -368,8 +369,79 @@ test('what could not be saved or sent before a reload is there afterwards', asyn
   service.onWrite = () => {};
   await clock.pass(5000);
   expect(service.chats.get(chat.id)!.messages![0].content).toBe('Why not?');
-  expect(Object.keys(kept).filter((key) => key.startsWith('tn.unsaved'))).toEqual([]);
+  expect(Object.keys(kept)).toEqual([]);
   vi.unstubAllGlobals();
+});
+
+test('a device that missed a turn joins it to its own, before it asks', async () => {
+  const laptop = await asked('First');
+  await write(laptop, answersOf(laptop)[0].id, 'chat:completion', { content: 'One', done: true });
+  const phone = await storedChat(laptop.id);
+  phone.submitPrompt('Second');
+  await settle();
+  // No event of it reaches the laptop.
+  await phone.delivery.apply(answersOf(phone)[1].id, { content: 'Two', done: true });
+  phone.editMessage(phone.branch[0].id, { content: 'First of all' }, false);
+  await settle();
+  expect(laptop.branch).toHaveLength(2);
+
+  laptop.submitPrompt('Third');
+  await settle();
+  const everything = ['First of all', 'One', 'Second', 'Two', 'Third'];
+  expect(laptop.branch.map(({ content }) => content)).toEqual([...everything, '']);
+  const { messages } = service.asked.at(-1) as { messages: { content: string }[] };
+  expect(messages.map(({ content }) => content)).toEqual(everything);
+  expect(service.chats.get(laptop.id)!.messages!.map(({ content }) => content)).toEqual([
+    ...everything,
+    '',
+  ]);
+});
+
+test('a new chat whose reply was lost is still one chat', async () => {
+  service.onWritten = () => Promise.reject('Lost');
+  const chat = await asked('Once');
+  expect(answersOf(chat)[0].error).toBeTruthy();
+  service.onWritten = () => {};
+  await clock.pass(5000);
+  expect(service.chats.size).toBe(1);
+  const [stored] = service.chats.values();
+  expect(stored.messages!.map(({ content }) => content)).toEqual(['Once', '']);
+});
+
+test('a question to a chat that was deleted elsewhere stays, and begins a new chat when sent anew', async () => {
+  const chat = await asked('First');
+  await write(chat, answersOf(chat)[0].id, 'chat:completion', { content: 'One', done: true });
+  service.chats.delete(chat.id);
+  chat.submitPrompt('Second');
+  await settle();
+  expect(chat.branch.at(-1)).toMatchObject({ error: { content: 'Not here' }, done: true });
+  await clock.pass(60_000);
+  expect(service.chats.size).toBe(0);
+
+  await chat.regenerateResponse(chat.branch.at(-1)!);
+  const [stored] = service.chats.values();
+  expect(stored.messages!.map(({ content }) => content)).toEqual(['First', 'One', 'Second', '']);
+  expect(service.asked).toHaveLength(2);
+});
+
+test('a complete answer is not interrupted, however long the chat rests', async () => {
+  const chat = await asked();
+  await write(chat, answersOf(chat)[0].id, 'chat:completion', { content: 'Done', done: true });
+  await clock.pass(120_000);
+  expect(toast.warning).not.toHaveBeenCalled();
+});
+
+test('a task that was stopped here is not taken for that of another window', async () => {
+  const chat = await asked();
+  const tasks = chat.taskIds;
+  const slow = held();
+  service.tasks.set(chat.id, tasks);
+  service.onRead = () => slow.promise;
+  const reading = chat.catchUp();
+  await chat.stopResponse();
+  slow.release();
+  await reading;
+  expect(chat.running).toBe(false);
 });
 
 test('a question in a chat that is being deleted takes the deletion back', async () => {

@@ -1,6 +1,6 @@
 import { get } from 'svelte/store';
 import type { CatalogModel } from '#api/assistants.ts';
-import { models } from '#app/stores.ts';
+import { models, user } from '#app/stores.ts';
 import { sessionStore } from '#base/browserStorage.ts';
 import type { Cancel } from '#chat/session/clock.ts';
 import {
@@ -94,6 +94,8 @@ export class ComposerState {
   #writeDraft(chatId = this.#session.id) {
     this.#cancelDraft?.();
     this.#cancelDraft = undefined;
+    // After the session has ended the tab may be somebody else's.
+    if (!get(user)) return;
     const { prompt, files, selectedFilterIds } = this;
     const draft = { prompt, files, selectedFilterIds };
     const isEmpty = !prompt && !files.length && !selectedFilterIds.length;

@@ -3,7 +3,7 @@ import { get } from 'svelte/store';
 import { getChatById } from '#api/conversations.ts';
 import { getTaskIdsByChatId, stopTask } from '#api/jobs.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
-import { onSessionEnd } from '#app/endSession.ts';
+import { beforeSessionEnd, onSessionEnd } from '#app/endSession.ts';
 import { socket } from '#app/stores.ts';
 import { normalizeChatRecord } from '#chat/record/recordRepair.ts';
 import { AnswerDelivery, failureText } from '#chat/session/answerDelivery.ts';
@@ -36,6 +36,11 @@ export interface ChatView {
 
 /** Chats that a page shows, or that still have something on its way. */
 export const liveChats = new Map<string, LiveChat>();
+beforeSessionEnd(async () => {
+  const chats = [...liveChats.values()];
+  for (const chat of chats) chat.secure();
+  await Promise.all(chats.map(({ saves }) => saves.settled()));
+});
 onSessionEnd(() => liveChats.clear());
 
 /** A chat with answers on their way: how they arrive, fall silent, are stopped and are left behind. */
@@ -70,10 +75,13 @@ export class LiveChat extends StoredChat {
   #socket: Socket | null = null;
   #release = () => {};
   #errands = 0;
+  /** The connection was lost, and events with it. */
+  #wasCut = false;
 
   constructor(id: string, clock: Clock) {
     super(id, clock);
     this.watchdog = new StallWatchdog(clock, {
+      isWaiting: () => this.runs.any,
       onWaiting: () => {
         const text = 'Still waiting for a response… You can stop and retry.';
         this.tell('info', get(i18n).t(text));
@@ -171,9 +179,16 @@ export class LiveChat extends StoredChat {
   // The live connection
 
   #listen(next: Socket | null) {
-    this.#socket?.off('tarnis:conversation', this.#onEvent).off('connect', this.#onConnect);
+    const listeners = {
+      'tarnis:conversation': this.#onEvent,
+      connect: this.#onConnect,
+      disconnect: this.#onCut,
+    };
+    for (const [name, listener] of Object.entries(listeners)) {
+      this.#socket?.off(name, listener);
+      next?.on(name, listener);
+    }
     this.#socket = next;
-    next?.on('tarnis:conversation', this.#onEvent).on('connect', this.#onConnect);
   }
 
   #onEvent = (event: ConversationEvent, reply?: Reply) => {
@@ -183,20 +198,30 @@ export class LiveChat extends StoredChat {
       return void applyConversationEvent(this, event, reply);
     // Another window has asked, unless the answer was deleted here.
     if (this.runs.wasStopped(message_id)) return;
-    this.hasCompany = true;
     void this.catchUp();
+  };
+
+  #onCut = () => {
+    this.#wasCut = true;
   };
 
   /** What was sent while the connection was down is lost to this page, but not to the service. */
   #onConnect = () => {
-    if (this.taskIds.length) void this.catchUp();
+    if (this.#wasCut || this.taskIds.length) this.onOnline();
+    this.#wasCut = false;
   };
+
+  /** The service can be reached again. */
+  onOnline() {
+    this.saves.tryAgain();
+    void this.catchUp();
+  }
 
   /** Reads what the service has by now: of answers on their way, and of what other windows did. */
   async catchUp() {
-    if (!this.id || this.temporary || this.loading || this.loadError || this.deleted) return;
+    if (!this.id || this.temporary || this.loading || this.loadError || this.deleted) return false;
     this.news ??= this.#readNews().finally(() => (this.news = undefined));
-    await this.news;
+    return this.news;
   }
 
   async #readNews() {
@@ -205,12 +230,13 @@ export class LiveChat extends StoredChat {
       getChatById(token, this.id),
       getTaskIdsByChatId(token, this.id),
     ]).catch(() => null);
-    const history = answered && normalizeChatRecord(answered[0].chat)?.history;
-    if (!history) return;
+    const chat = answered && normalizeChatRecord(answered[0].chat);
+    if (!chat) return false;
+    const { history } = chat;
     const taskIds = answered[1]?.task_ids ?? [];
     this.delivery.flushAll();
     const before = this.history.messages;
-    this.join(history);
+    this.join(answered[0], chat);
     this.#followTasks(taskIds, { elsewhere: true });
     for (const run of this.runs.all.filter(({ taskId }) => taskId)) {
       const answer = history.messages[run.answerId];
@@ -221,6 +247,7 @@ export class LiveChat extends StoredChat {
       else if (answer?.done) void this.delivery.finish(run.answerId);
       else this.#interrupt([run]);
     }
+    return true;
   }
 
   async load(): Promise<boolean> {
@@ -232,7 +259,8 @@ export class LiveChat extends StoredChat {
 
   /** Tasks that this window did not start belong to the newest unfinished answers. */
   #followTasks(taskIds: string[], { elsewhere = false } = {}) {
-    const started = taskIds.filter((id) => !this.taskIds.includes(id));
+    const known = [...this.taskIds, ...this.runs.endedTasks];
+    const started = taskIds.filter((id) => !known.includes(id));
     const writing = this.unfinished.slice(-started.length);
     for (const [place, taskId] of started.entries()) {
       const answerId = writing[place] ?? (elsewhere ? null : (this.history.currentId ?? ''));
@@ -289,6 +317,7 @@ export class LiveChat extends StoredChat {
   }
 
   #interrupt(runs = [...this.runs.all]) {
+    if (!runs.length) return;
     for (const run of runs) {
       this.#end(run, 'stalled');
       // Nobody asked for this, so nobody hears that it failed.

@@ -1,7 +1,15 @@
+import { Failure } from '#api/failure.ts';
 import type { Cancel, Clock } from '#chat/session/clock.ts';
 
-/** Seconds until a failed save is tried again. A chat that still can't be saved waits for its next change. */
-const RETRY_AFTER = [2, 5, 15, 30, 60, 60, 60, 60, 60, 60];
+/** Seconds until a failed save is tried again, and again after the last of them until it works. */
+const RETRY_AFTER = [2, 5, 15, 30, 60];
+
+/** A save that the service refuses for what it holds is of no use before the next change. */
+export const mayWorkLater = (failure: unknown): boolean =>
+  !(failure instanceof Failure) ||
+  failure.status < 400 ||
+  failure.status >= 500 ||
+  [401, 408, 409, 425, 429].includes(failure.status);
 
 /**
  * One save at a time for one chat, the newest state last: saves asked for while one is on its way
@@ -61,8 +69,9 @@ export class SaveQueue {
       await write();
       this.told = false;
     } catch (failure) {
-      const seconds = RETRY_AFTER[this.#retries++];
-      if (seconds && !this.#next) this.#retry = this.#clock.after(seconds * 1000, this.#tryAgain);
+      const seconds = RETRY_AFTER[this.#retries++] ?? RETRY_AFTER.at(-1)!;
+      if (mayWorkLater(failure) && !this.#next)
+        this.#retry = this.#clock.after(seconds * 1000, this.tryAgain);
       throw failure;
     } finally {
       this.#running = undefined;
@@ -70,8 +79,14 @@ export class SaveQueue {
     }
   }
 
-  #tryAgain = () => {
-    this.#retry = undefined;
+  /** Does at once what was to be tried again later. */
+  tryAgain = () => {
+    if (!this.#retry || this.#running) return;
     this.#run(this.#save).catch(() => {});
   };
+
+  /** The saves on their way have ended, however that was. */
+  async settled() {
+    await (this.#next ?? this.#running)?.catch(() => {});
+  }
 }

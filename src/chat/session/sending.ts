@@ -36,6 +36,7 @@ const USAGE_PING = 1000;
 export async function askModels(session: LiveChat, questionId: string, options: AskOptions = {}) {
   const { modelId, modelIdx } = options;
   const ids = modelId ? [modelId] : session.effectiveModels;
+  if (session.deleted) session.beginAnew();
   const question = session.history;
   const asked = ids.flatMap((id, index) => {
     // A place where no model is chosen yet.
@@ -165,9 +166,10 @@ async function submit(session: LiveChat, run: AnswerRun, asking: Asking, locatio
   const reply = await submitChatCompletion(readSessionToken(), request);
 
   if (reply.task_id) {
-    if (!run.end) session.runs.setTask(run, reply.task_id);
+    session.runs.setTask(run, reply.task_id);
     // The person has given it up already; an answer that is complete needs nothing more.
-    else if (run.end !== 'done') await stopTask(readSessionToken(), reply.task_id).catch(() => {});
+    if (run.end && run.end !== 'done')
+      await stopTask(readSessionToken(), reply.task_id).catch(() => {});
   } else if (run.end === 'stopped') return;
   else if (reply.error) session.delivery.fail(run.answerId, reply.error);
   else await session.delivery.applyWhole(run.answerId, reply);

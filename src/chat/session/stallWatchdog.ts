@@ -6,6 +6,8 @@ const ASK = 40_000;
 const GIVE_UP = 45_000;
 
 interface Watched {
+  /** Without an answer on its way there is nothing to watch. */
+  isWaiting: () => boolean;
   /** Nothing at all has come since the question was sent. */
   onWaiting: () => void;
   /** Looks elsewhere for news, which then calls `touch`. False when there is nobody to ask. */
@@ -49,6 +51,7 @@ export class StallWatchdog {
   /** Runs by itself; a page that was hidden, or a device that slept, calls it on waking. */
   check() {
     if (!this.#cancel) return;
+    if (!this.#watched.isWaiting()) return this.stop();
     const silence = this.#clock.now() - this.#heardAt;
     if (silence >= ASK && !this.#asked) {
       this.#asked = this.#watched.onSilence();

@@ -5,27 +5,30 @@ import {
   updateChatById,
   type ConversationRow,
 } from '#api/conversations.ts';
-import { Failure } from '#api/failure.ts';
+import { Failure, isGone, isSignedOut } from '#api/failure.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import { mayInChats } from '#app/chatRights.ts';
 import { selectedFolder, settings, socket, temporaryChatEnabled, user } from '#app/stores.ts';
-import {
-  changeMessage,
-  collectBranchMessages,
-  EMPTY_TREE,
-  newestLeaf,
-} from '#chat/record/messageTree.ts';
+import { changeMessage, collectBranchMessages, EMPTY_TREE } from '#chat/record/messageTree.ts';
 import { normalizeChatRecord } from '#chat/record/recordRepair.ts';
 import { applyChanges, changesBetween, keepRecords } from '#chat/record/treeChanges.ts';
 import type { Clock } from '#chat/session/clock.ts';
-import { SaveQueue } from '#chat/session/saveQueue.ts';
+import { withoutDuplicates } from '#chat/session/completionRequest.ts';
+import { mayWorkLater, SaveQueue } from '#chat/session/saveQueue.ts';
 import {
   forgetUnsaved,
+  isNewChat,
   keepUnsaved,
   nameNewChat,
-  readUnsaved,
+  takeUnsaved,
 } from '#chat/session/unsavedChats.ts';
-import type { ChatMessage, ChatParams, ComposerFile, MessageTree } from '#chat/types.ts';
+import type {
+  ChatMessage,
+  ChatParams,
+  ChatRecord,
+  ComposerFile,
+  MessageTree,
+} from '#chat/types.ts';
 import { toast } from '#components/common/toast.ts';
 import { placeChat } from '#conversations/chatLists.ts';
 import { i18n } from '#locales/i18n.ts';
@@ -62,26 +65,24 @@ export class StoredChat {
 
   /** The name of a temporary chat before it was saved; answers on their way still use it. */
   protected formerId = '';
-  protected deleted = false;
+  /** Nothing of it is written any more. */
+  deleted = false;
   /** Answers that were not complete when the chat was read. */
   protected unfinished: string[] = [];
 
   readonly clock: Clock;
   readonly saves: SaveQueue;
   #home: Home | undefined;
-  /** The conversation as this window last read or wrote it. */
+  /** The conversation as this window last read or wrote it, and how often it had been saved by then. */
   #stored = EMPTY_TREE;
-  /** The name under which this tab keeps what is not saved yet. */
-  #unsavedName: string;
+  #version = 0;
+  /** Names a new chat to the service, however often it has to be sent. */
+  #newName = nameNewChat();
   /** News from the service on their way. */
-  protected news: Promise<void> | undefined;
-  /** Another window asks in this chat, too. */
-  protected hasCompany = false;
-  #waitsForNews = false;
+  protected news: Promise<boolean> | undefined;
 
   constructor(id: string, clock: Clock) {
     this.id = id;
-    this.#unsavedName = id || nameNewChat();
     this.clock = clock;
     this.saves = new SaveQueue(
       clock,
@@ -96,8 +97,10 @@ export class StoredChat {
     return this.#home?.temporary ?? get(temporaryChatEnabled) === true;
   }
 
-  /** Reads what other windows have done. */
-  async catchUp() {}
+  /** Reads what other windows have done. False when that is not possible now. */
+  async catchUp(): Promise<boolean> {
+    return false;
+  }
   protected isRunning(_answerId: string): boolean {
     return false;
   }
@@ -109,16 +112,17 @@ export class StoredChat {
     this.loading = true;
     this.loadError = undefined;
     try {
-      this.row = await getChatById(readSessionToken(), this.id);
-      const chat = normalizeChatRecord(this.row?.chat);
+      const row = await getChatById(readSessionToken(), this.id);
+      const chat = normalizeChatRecord(row?.chat);
       if (!chat) throw new Failure('Chat not found', 404);
       const mayCompare = mayInChats(get(user), 'model_comparison');
       this.selectedModels = mayCompare ? chat.models : chat.models.slice(0, 1);
       this.title = chat.title;
       this.chatParams = chat.params;
       this.chatFiles = chat.files;
-      this.#stored = this.history = this.#settle(chat.history);
-      this.restoreUnsaved();
+      this.history = this.#settle(chat.history);
+      this.#noteStored(row, this.history);
+      await this.restoreUnsaved(this.id);
       return true;
     } catch (failure) {
       this.loadError = failure;
@@ -139,61 +143,99 @@ export class StoredChat {
     return { ...history, messages };
   }
 
-  /** What the last page of this tab could not save any more. False when there is nothing. */
-  restoreUnsaved(name = this.#unsavedName): boolean {
-    const changes = readUnsaved(name);
-    if (!changes) return false;
-    this.#unsavedName = name;
+  /** What an earlier page could not save. False when there is nothing, or another page has it. */
+  async restoreUnsaved(name: string): Promise<boolean> {
+    const unsaved = await takeUnsaved(name);
+    if (!unsaved) return false;
+    if (!this.id) {
+      this.#home = { temporary: false, folderId: unsaved.folderId };
+      this.selectedModels = unsaved.models;
+      this.chatParams = unsaved.params;
+    }
+    if (isNewChat(name)) this.#newName = name;
+    // Of a chat that was deleted elsewhere, what is new begins another one.
+    else if (!this.id) forgetUnsaved(name);
+    this.chatFiles = withoutDuplicates([...this.chatFiles, ...unsaved.files]);
     const stillWritten = this.unfinished;
-    this.history = this.#settle(applyChanges(this.history, changes));
+    this.history = this.#settle(applyChanges(this.history, unsaved.changes));
     this.unfinished.push(...stillWritten);
-    this.saveSoon();
+    if (this.id || this.history.currentId) this.saveSoon();
     return true;
   }
 
-  /** Takes over what other windows have done to the conversation. What was done here stays. */
-  protected join(stored: MessageTree) {
+  /** Takes over what other windows have done to the chat. What was done here stays. */
+  protected join(row: ConversationRow, chat: ChatRecord) {
     const changes = changesBetween(this.#stored, this.history);
-    const settled = this.#settle(keepRecords(stored, this.#stored));
-    const joined = changes ? applyChanges(settled, changes, this.history) : settled;
-    // Who was at the end is led on to the new end.
-    const place = this.history.currentId ?? '';
-    const currentId = newestLeaf(joined, joined.messages[place] ? place : joined.currentId);
-    this.#stored = settled;
-    this.history = { ...joined, currentId };
-    // Another window has written over ours, or a save on its way doesn't know of theirs yet.
-    const isAhead = Object.keys(joined.messages).some((id) => !stored.messages[id]);
-    if (!this.#waitsForNews && (isAhead || this.saves.busy)) this.saveSoon();
+    const stored = this.#settle(keepRecords(chat.history, this.#stored));
+    const { currentId } = this.history;
+    const joined = applyChanges(stored, changes ?? { before: {}, after: {}, currentId });
+    this.history = keepRecords(joined, this.history);
+    this.chatFiles = withoutDuplicates([...chat.files, ...this.chatFiles]);
+    this.title = chat.title || this.title;
+    this.#noteStored(row, stored);
   }
 
-  /** Done when the conversation as it is now is stored. Until then this tab keeps it, even over a reload. */
+  #noteStored(row: ConversationRow, history: MessageTree) {
+    const { version = 0 } = row;
+    // An answer that comes late tells nothing new.
+    if (version < this.#version) return;
+    this.row = row;
+    this.#version = version;
+    this.#stored = history;
+  }
+
+  /** Done when the conversation as it is now is stored. Until then the device keeps it. */
   save(write?: () => Promise<void>): Promise<void> {
     this.#keepUnsaved();
     return this.saves.save(write);
   }
 
+  get #unsavedName(): string {
+    return this.id || this.#newName;
+  }
+
   #keepUnsaved() {
     const changes = !this.temporary && changesBetween(this.#stored, this.history);
-    if (changes) keepUnsaved(this.#unsavedName, changes);
+    if (!changes) return;
+    const { selectedModels: models, chatParams: params, chatFiles: files } = this;
+    const folderId = this.#home?.folderId ?? get(selectedFolder)?.id;
+    keepUnsaved(this.#unsavedName, { changes, models, params, files, folderId });
   }
 
   /** Writes the chat as it is now; the first time it gets its id. */
-  async write(given?: MessageTree) {
-    // A save that knew nothing of the news would undo them.
-    if (this.hasCompany || this.news) {
-      this.#waitsForNews = true;
-      await this.catchUp().finally(() => (this.#waitsForNews = false));
-    }
+  async write(given = this.history) {
     if (this.deleted) return;
-    const history = given ?? this.history;
     this.#home ??= { temporary: this.temporary, folderId: get(selectedFolder)?.id };
     if (this.temporary) {
       if (!this.id) this.#become(`local:${get(socket)?.id ?? crypto.randomUUID()}`);
-      return;
+    } else if (this.id) await this.#update();
+    else await this.create(this.title || get(i18n).t('New Chat'), given, this.#home.folderId);
+  }
+
+  /** Whoever asks on in a chat that was deleted elsewhere begins a new one with what is here. */
+  beginAnew() {
+    this.deleted = false;
+    this.id = '';
+    this.#newName = nameNewChat();
+    this.#stored = EMPTY_TREE;
+    this.#version = 0;
+  }
+
+  /** Where another window has saved meanwhile, its work is taken over first, and both are saved. */
+  async #update(tries = 5) {
+    const { history } = this;
+    try {
+      const content = this.#contentWith(history);
+      const row = await updateChatById(readSessionToken(), this.id, content, this.#version);
+      this.#onStored(row, history);
+    } catch (failure) {
+      this.deleted ||= isGone(failure);
+      if ((failure as Failure).status !== 409 || tries === 1) throw failure;
+      // News that are on their way already may be older than the refusal.
+      await this.news;
+      if (!(await this.catchUp())) throw failure;
+      await this.#update(tries - 1);
     }
-    if (!this.id) return this.create(get(i18n).t('New Chat'), history, this.#home.folderId);
-    this.row = await updateChatById(readSessionToken(), this.id, this.#contentWith(history));
-    this.#onStored(history);
   }
 
   protected async create(title: string, history = this.history, folderId?: string) {
@@ -201,13 +243,16 @@ export class StoredChat {
     const timestamp = this.clock.now();
     const content = this.#contentWith(history);
     const record = { id: '', title, system, ...content, tags: [], timestamp };
-    this.row = await createNewChat(readSessionToken(), record, folderId);
-    this.#become(this.row.id);
-    this.#onStored(history);
+    const row = await createNewChat(readSessionToken(), record, folderId, this.#newName);
+    this.#become(row.id);
+    const stored = normalizeChatRecord(row.chat)?.history ?? history;
+    this.#onStored(row, keepRecords(stored, history));
+    // An earlier try had reached the service after all.
+    if (changesBetween(this.#stored, history)) await this.#update();
   }
 
-  #onStored(history: MessageTree) {
-    this.#stored = history;
+  #onStored(row: ConversationRow, history: MessageTree) {
+    this.#noteStored(row, history);
     forgetUnsaved(this.#unsavedName);
     if (this.saves.waiting) this.#keepUnsaved();
     if (this.row) placeChat(this.row);
@@ -216,7 +261,7 @@ export class StoredChat {
   #become(id: string) {
     forgetUnsaved(this.#unsavedName);
     this.formerId = this.id;
-    this.id = this.#unsavedName = id;
+    this.id = id;
     this.onNamed();
   }
 
@@ -224,18 +269,27 @@ export class StoredChat {
     return {
       models: this.selectedModels,
       params: this.chatParams,
-      history,
+      history: this.#openEnded(history),
       messages: collectBranchMessages(history, history.currentId),
       files: this.chatFiles,
     };
   }
 
+  /** Answers that the service still writes are not complete, however they are shown here. */
+  #openEnded(history: MessageTree): MessageTree {
+    const running = Object.values(history.messages).filter(
+      ({ id, done }) => done && this.isRunning(id),
+    );
+    return running.reduce((tree, { id }) => changeMessage(tree, id, { done: false }), history);
+  }
+
   /** Saves behind the person's back. When that fails it is told once, and tried again until it works. */
   saveSoon() {
-    this.save().catch(() => {
-      if (this.saves.told) return;
+    this.save().catch((failure) => {
+      if (this.saves.told || isSignedOut(failure)) return;
       this.saves.told = true;
-      toast.error(get(i18n).t('Your chat is not saved yet. Tarnis keeps trying.'));
+      const isFinal = !mayWorkLater(failure);
+      toast.error(isFinal ? failure : 'Your chat is not saved yet. Tarnis keeps trying.');
     });
   }
 

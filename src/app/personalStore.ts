@@ -1,0 +1,55 @@
+import { STORAGE_KEYS } from '#app/storageKeys.ts';
+import { localStore, sessionStore } from '#base/browserStorage.ts';
+
+/** What this device keeps for one person. Whoever else signs in here never comes across it. */
+export function storeOf(personId = '') {
+  const keyOf = (name: string) => `${STORAGE_KEYS.person}.${personId}.${name}`;
+  const names = () =>
+    localStore
+      .keys()
+      .filter((key) => personId && key.startsWith(keyOf('')))
+      .map((key) => key.slice(keyOf('').length));
+  return {
+    names,
+    read: (name: string) => (personId ? localStore.read(keyOf(name)) : null),
+    write: (name: string, value: string) =>
+      Boolean(personId) && localStore.write(keyOf(name), value),
+    remove: (name: string) => localStore.remove(keyOf(name)),
+    clear: () => names().forEach((name) => localStore.remove(keyOf(name))),
+  };
+}
+
+const isDraft = (name: string) => name.startsWith(STORAGE_KEYS.draft);
+
+/** Reads the drafts of this tab; calling the answer puts them aside until their person comes back. */
+export function gatherDrafts(): () => void {
+  const store = storeOf(sessionStore.read(STORAGE_KEYS.person) ?? '');
+  const drafts = sessionStore
+    .keys()
+    .filter(isDraft)
+    .map((key) => [key, sessionStore.read(key) ?? '']);
+  return () => {
+    // Each tab may have begun a new chat.
+    for (const [key, draft] of drafts) store.write(`${key}#${crypto.randomUUID()}`, draft);
+  };
+}
+
+/** From now on the tab belongs to this person, who finds the drafts that were put aside. */
+export function takeTab(personId: string) {
+  const owner = sessionStore.read(STORAGE_KEYS.person);
+  if (owner && owner !== personId) {
+    gatherDrafts()();
+    sessionStore.clear();
+  }
+  sessionStore.write(STORAGE_KEYS.person, personId);
+
+  const store = storeOf(personId);
+  for (const name of store.names().filter(isDraft)) {
+    const [key] = name.split('#');
+    const draft = store.read(name) ?? '';
+    const current = sessionStore.read(key);
+    // Where something else is being written already, it waits for the next tab.
+    if (current !== null && current !== draft) continue;
+    if (sessionStore.write(key, draft)) store.remove(name);
+  }
+}

@@ -1,0 +1,21 @@
+import { isGone } from '#api/failure.ts';
+import { ChatSession } from '#chat/session/chatSession.svelte.ts';
+import { liveChats } from '#chat/session/liveChat.svelte.ts';
+import { isNewChat, leftBehind } from '#chat/session/unsavedChats.ts';
+
+/** Sends what pages that are gone could not save, whatever page is open now. */
+export async function sendLeftBehind() {
+  for (const name of await leftBehind())
+    await (liveChats.get(name)?.restoreUnsaved(name) ?? send(name));
+}
+
+async function send(name: string) {
+  const chat = new ChatSession({ id: isNewChat(name) ? '' : name });
+  // Nobody is waiting for it here.
+  chat.saves.told = true;
+  // A stored chat takes it up when it is read.
+  if (chat.id && (await chat.load())) return;
+  if (chat.id && !isGone(chat.loadError)) return;
+  chat.beginAnew();
+  await chat.restoreUnsaved(name);
+}
