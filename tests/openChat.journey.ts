@@ -7,7 +7,7 @@ async function enterFromElsewhere(page: Page) {
   await signInNewcomer(page);
   await page.goto(elsewhere);
   await page.getByRole('button', { name: '展开侧边栏' }).click();
-  await page.getByRole('link', { name: '新对话' }).click();
+  await page.getByRole('link', { name: '新对话' }).first().click();
 }
 
 test('an answer that ends while one reads another page is announced, and leads back', async ({

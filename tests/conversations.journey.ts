@@ -1,0 +1,104 @@
+import { expect, test, type Page } from '@playwright/test';
+import { signInNewcomer } from './chat.ts';
+
+const API = '/tarnis/platform/v2';
+const sidebar = (page: Page) => page.getByRole('navigation', { name: '主导航' });
+const section = (page: Page, name: string) => sidebar(page).getByRole('region', { name });
+
+async function enterWith(page: Page, ...titles: string[]) {
+  await signInNewcomer(page);
+  for (const title of titles)
+    await page.request.post(`${API}/conversations/new`, { data: { chat: { title } } });
+  await page.request.post(`${API}/collections/`, { data: { name: '期末复习' } });
+  await page.goto('/');
+  await page.getByRole('button', { name: '展开侧边栏' }).click();
+  await expect(sidebar(page).getByRole('link', { name: titles[0] })).toBeVisible();
+}
+
+async function openMenu(page: Page, title: string) {
+  const chat = sidebar(page).getByRole('listitem').filter({ hasText: title });
+  await chat.hover();
+  await chat.getByRole('button', { name: '对话菜单' }).click();
+}
+
+test('chats are filed by hand and by keyboard, and come from a file', async ({ page }) => {
+  await enterWith(page, '浮力', '勾股定理');
+  const folders = section(page, '文件夹');
+  await folders.getByRole('button', { name: '文件夹', exact: true }).click();
+  const chat = await sidebar(page).getByRole('link', { name: '浮力' }).boundingBox();
+  const folder = await folders.getByText('期末复习').boundingBox();
+  await page.mouse.move(chat!.x + 9, chat!.y + 9);
+  await page.mouse.down();
+  await page.mouse.move(chat!.x + 19, chat!.y - 9, { steps: 4 });
+  await page.mouse.move(folder!.x + 9, folder!.y + 9, { steps: 4 });
+  await page.mouse.up();
+  await expect(folders.getByRole('link', { name: '浮力' })).toBeVisible();
+
+  await sidebar(page).getByRole('link', { name: '勾股定理' }).focus();
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  await page.getByRole('menuitem', { name: '移动到文件夹' }).press('ArrowRight');
+  await page.getByRole('menuitem', { name: '期末复习' }).press('Enter');
+  await expect(folders.getByRole('link', { name: '勾股定理' })).toBeVisible();
+
+  await openMenu(page, '浮力');
+  await page.getByRole('menuitem', { name: '置顶' }).click();
+  const pinned = section(page, '置顶');
+  await expect(pinned.getByRole('link')).toHaveText(['浮力']);
+
+  const file = await page.evaluateHandle(() => {
+    const messages = [{ role: '用户', content: '你好' }];
+    const chats = [{ title: '带回来的', messages }];
+    const text = JSON.stringify({ format: 'tarnis-chat-export', version: 1, chats });
+    const data = new DataTransfer();
+    data.items.add(new File([text], 'chats.json', { type: 'application/json' }));
+    return data;
+  });
+  await pinned.dispatchEvent('dragover', { dataTransfer: file });
+  await pinned.dispatchEvent('drop', { dataTransfer: file });
+  await expect(pinned.getByRole('link')).toHaveText(['带回来的', '浮力']);
+});
+
+test('of two deletions the first is undone: one chat goes, in one request', async ({ page }) => {
+  await enterWith(page, '浮力', '勾股定理', '光合作用');
+  const deleted: string[] = [];
+  page.on('request', (request) => request.method() === 'DELETE' && deleted.push(request.url()));
+  for (const title of ['浮力', '勾股定理']) {
+    await openMenu(page, title);
+    await page.getByRole('menuitem', { name: '删除' }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).click();
+    await expect(sidebar(page).getByRole('link', { name: title })).toBeHidden();
+  }
+  await page.getByRole('button', { name: '撤销' }).last().click();
+  await expect(sidebar(page).getByRole('link', { name: '浮力' })).toBeVisible();
+  await expect.poll(() => deleted.length).toBe(1);
+  await page.reload();
+  await expect(sidebar(page).getByRole('link', { name: '浮力' })).toBeVisible();
+  await expect(sidebar(page).getByRole('link', { name: '勾股定理' })).toBeHidden();
+  expect(deleted).toHaveLength(1);
+});
+
+test('a search typed on shows what was asked last, however late the first answer is', async ({
+  page,
+}) => {
+  await enterWith(page, '浮力', '勾股定理');
+  let release = () => {};
+  await page.route(/search\?text=%E6%B5%AE/, async (route) => {
+    await new Promise<void>((resolve) => (release = resolve));
+    await route.continue();
+  });
+  await page.keyboard.press('Control+k');
+  const dialog = page.getByRole('dialog', { name: '搜索' });
+  const first = page.waitForRequest(/search\?text=%E6%B5%AE/);
+  await dialog.getByRole('combobox').fill('浮');
+  await first;
+  await dialog.getByRole('combobox').fill('勾股');
+  const found = dialog.getByRole('option').filter({ hasText: /浮力|勾股定理/ });
+  await expect(found).toHaveText([/勾股定理/]);
+  release();
+  await page.waitForTimeout(500);
+  await expect(found).toHaveText([/勾股定理/]);
+  await page.keyboard.press('Enter');
+  await expect(page).toHaveURL(/\/dialogue\//);
+  await expect(dialog).toBeHidden();
+});
