@@ -22,6 +22,7 @@ import { people } from './areas/people.ts';
 import { phoneAuth } from './areas/phoneAuth.ts';
 import { resources } from './areas/resources.ts';
 import { runtimeSettings } from './areas/runtimeSettings.ts';
+import { speech } from './areas/speech.ts';
 import { system } from './areas/system.ts';
 import { utilities } from './areas/utilities.ts';
 import { Codes } from './base/codes.ts';
@@ -116,6 +117,7 @@ function routes(platform: Platform) {
   api.route('/learning', education(platform));
   api.route('/engagement', engagement(platform));
   api.route('/notifications', notifications(platform));
+  api.route('/speech', speech());
   api.route('/utilities', utilities(platform));
 
   if (platform.options.control) app.route('/tarnis/control', control(platform));

@@ -17,15 +17,35 @@ export function inherit(platform: Platform, from: string, to: string) {
   }
 }
 
-/** Removes a person with everything that was theirs alone; what they built for all stays. */
+/**
+ * Removes a person with everything that was theirs alone; what they built for all stays. Either all of
+ * it goes or nothing.
+ */
 export function removePerson(platform: Platform, id: string) {
   const { chats, folders, resources, notices, contents, people } = platform;
+  const { knowledgeBases, models, memberships, parentBindings, schoolProfiles } = platform;
   platform.store.together(() => {
     endOtherSessions(platform, id);
     for (const chat of chats.all({ owner: id })) removeChat(platform, chat);
-    for (const resource of resources.all({ owner: id })) contents.delete(resource.id);
-    for (const owned of [folders, resources, notices]) {
+    for (const built of [knowledgeBases, models]) {
+      const isPrivate = ({ access_control }: { access_control: unknown }) =>
+        access_control !== null;
+      for (const record of built.all({ owner: id }).filter(isPrivate)) built.delete(record.id);
+    }
+    const inUse = new Set(knowledgeBases.all().flatMap(({ file_ids }) => file_ids));
+    for (const resource of resources.all({ owner: id })) {
+      if (inUse.has(resource.id)) continue;
+      contents.delete(resource.id);
+      resources.delete(resource.id);
+    }
+    for (const owned of [folders, notices]) {
       for (const record of owned.all({ owner: id })) owned.delete(record.id);
+    }
+    for (const place of [memberships, schoolProfiles]) {
+      for (const record of place.all({ user_id: id })) place.delete(record.id);
+    }
+    for (const side of ['parent_user_id', 'student_user_id'] as const) {
+      for (const binding of parentBindings.all({ [side]: id })) parentBindings.delete(binding.id);
     }
     contents.delete(`picture:${id}`);
     people.delete(id);

@@ -103,8 +103,8 @@ export function me(platform: Platform) {
         refuse(c, 400, `请输入 ${CONFIRMATION} 确认。`, `Type ${CONFIRMATION} to confirm.`);
       }
       await requireOwnPassword(c, platform, password);
-      endSession(c, platform);
       removePerson(platform, person.id);
+      endSession(c, platform);
       return c.json({ success: true, identity_revoked: true });
     });
 }

@@ -1,8 +1,10 @@
 import { get } from 'svelte/store';
 import type { AccessFlags } from '#account/accessFlags.ts';
+import { Countdown } from '#account/countdown.svelte.ts';
 import { generateInitialsImage } from '#account/initialsImage.ts';
 import {
   accessErrorMessage,
+  DIAL_CODE,
   isValidEmailAddress,
   isValidPassword,
   maskEmailAddress,
@@ -28,8 +30,6 @@ import { i18n } from '#locales/i18n.ts';
 export type AccessMode = 'signin' | 'signup' | 'forgot';
 export type AccessMethod = 'phone' | 'email';
 
-/** The one country whose numbers get codes. */
-export const DIAL_CODE = '+86';
 export const CODE_LENGTH = 6;
 const PURPOSES = { signin: 'login', signup: 'register', forgot: 'reset' } as const;
 
@@ -53,13 +53,13 @@ export class AccessForm {
   /** A text to translate. */
   error = $state('');
   shaking = $state(false);
-  resendSeconds = $state(0);
+  /** Until another code can be sent. */
+  readonly pause = new Countdown();
 
   #flags: () => AccessFlags;
   #complete: (person: SessionUser) => Promise<void>;
   #attempts = 0;
   #submittedCode = '';
-  #countdown?: ReturnType<typeof setInterval>;
 
   constructor(flags: () => AccessFlags, complete: (person: SessionUser) => Promise<void>) {
     this.#flags = flags;
@@ -121,7 +121,7 @@ export class AccessForm {
     this.step = 'start';
     this.code = this.#submittedCode = this.error = '';
     this.captcha = { token: '', code: '' };
-    this.#countDown(0);
+    this.pause.stop();
   }
 
   async submit() {
@@ -154,14 +154,14 @@ export class AccessForm {
     if (!sent) return;
 
     const { t } = get(i18n);
-    const { preview_code: code = '', cooldown_seconds: pause } = sent.answer ?? {};
+    const { preview_code: code = '', cooldown_seconds } = sent.answer ?? {};
     toast.success(
       code ? t('Preview verification code: {{code}}', { code }) : t('Verification code sent.'),
     );
     this.step = 'code';
     this.code = code;
     this.captcha = { token: '', code: '' };
-    this.#countDown(pause ?? 60);
+    this.pause.start(cooldown_seconds);
   }
 
   async #submitCode() {
@@ -222,16 +222,4 @@ export class AccessForm {
   }
 
   #picture = () => generateInitialsImage(this.name);
-
-  #countDown(seconds: number) {
-    clearInterval(this.#countdown);
-    this.resendSeconds = seconds;
-    if (seconds <= 0) return;
-    this.#countdown = setInterval(() => {
-      if (--this.resendSeconds <= 0) clearInterval(this.#countdown);
-    }, 1000);
-  }
-
-  /** For when the page is left. */
-  stop = () => clearInterval(this.#countdown);
 }

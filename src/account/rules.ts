@@ -34,6 +34,8 @@ export function isValidEmailAddress(text: string): boolean {
   return /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text.trim());
 }
 
+/** The one country whose numbers get codes. */
+export const DIAL_CODE = '+86';
 /** Digits of a number in Mainland China. */
 export const PHONE_LENGTH = 11;
 
@@ -45,6 +47,8 @@ export function normalizePhoneNumber(text: string, length = PHONE_LENGTH): strin
   const withCountry = digits.length === length + 2 && digits.startsWith('86');
   return digits.slice(withCountry ? 2 : 0).slice(0, length);
 }
+
+export const isMainlandNumber = (text: string) => /^1[3-9]\d{9}$/.test(normalizePhoneNumber(text));
 
 export function maskPhoneNumber(number: string): string {
   if (!number) return '138****8888';

@@ -13,6 +13,10 @@ export const INFERENCE_RUNTIME_BASE = `${API_ORIGIN}/tarnis/inference/runtime`;
 export const SEARCH_API_BASE = `${PLATFORM_API_BASE}/search`;
 export const REALTIME_PATH = '/tarnis/realtime';
 
+/** Where people write with praise, trouble and ideas. */
+export const FEEDBACK_EMAIL =
+  import.meta.env.VITE_FEEDBACK_EMAIL?.trim() || 'feedback@tarnis.local';
+
 export const APP_TITLE = 'Tarnis AI';
 export const APP_VERSION = '2.0';
 

@@ -12,7 +12,7 @@ const HEARTBEAT = 30_000;
 const SHORTEST_PAUSE = 1000;
 const LONGEST_PAUSE = 5000;
 
-/** A page opens one connection, which lives until the page is left. */
+/** A page opens one connection. */
 let attempted = false;
 
 /** Connects when the browser has time for it. Call it whenever a user and a configuration are there. */
@@ -64,6 +64,13 @@ async function connectRealtime(websocketOnly: boolean) {
 function setOnline(online: boolean) {
   socketConnected.set(online);
   realtimeOnline.set(online);
+}
+
+/** For when the session is over and the page stays: the next one opens a connection of its own. */
+export function disconnectRealtime() {
+  get(socket)?.disconnect();
+  socket.set(null);
+  attempted = false;
 }
 
 /** Tells the service who is on the connection: after every connect, and after a sign-in. */

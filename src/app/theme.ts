@@ -1,4 +1,6 @@
-import type { ThemeChoice } from '#app/stores.ts';
+import { STORAGE_KEYS } from '#app/storageKeys.ts';
+import { theme, type ThemeChoice } from '#app/stores.ts';
+import { localStore } from '#base/browserStorage.ts';
 
 /** Gives the page the chosen theme, and the browser's own bars their colour. */
 export function applyThemeChoice(choice: ThemeChoice) {
@@ -10,4 +12,11 @@ export function applyThemeChoice(choice: ThemeChoice) {
   document
     .querySelector('meta[name="theme-color"]')
     ?.setAttribute('content', dark ? '#171717' : '#ffffff');
+}
+
+/** The person has chosen: for this page at once, on this device from now on. */
+export function chooseTheme(choice: ThemeChoice) {
+  theme.set(choice);
+  localStore.write(STORAGE_KEYS.theme, choice);
+  applyThemeChoice(choice);
 }

@@ -11,6 +11,7 @@ import {
 import { isBuilt } from '#app/coming.ts';
 import { debugLog } from '#app/consoleGate.ts';
 import { hasOpenModal } from '#app/overlayStack.ts';
+import { showSettingsPanel } from '#app/settingsPanel.ts';
 import { matchesShortcut, SHORTCUTS, type ShortcutId } from '#app/shortcuts.ts';
 import {
   mobile,
@@ -56,7 +57,7 @@ const ACTIONS: Partial<Record<ShortcutId, () => unknown>> = {
   copyLastResponse: () => clickLast(COPY_RESPONSE_CLASS),
   toggleSidebar: () => (get(mobile) ? showChatHistory.set(true) : toggle(showSidebar)),
   deleteChat: () => click(DELETE_CHAT_BUTTON_ID),
-  openSettings: () => (get(mobile) ? void goto('/mobile/me') : toggle(showSettings)),
+  openSettings: () => (get(showSettings) ? showSettings.set(false) : void showSettingsPanel()),
   showShortcuts: () => toggle(showShortcuts),
   closeModal: closePanels,
   newTemporaryChat: () => void startTemporaryChat(),

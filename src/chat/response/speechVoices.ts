@@ -46,7 +46,7 @@ interface VoiceChoice {
 /** The person's choice counts until the service gets another voice. */
 export function pickSpeechVoice({ model, service = '', own = {} }: VoiceChoice): string {
   if (model) return model;
-  return (own.defaultVoice === service && own.voice) || service;
+  return ((own.defaultVoice ?? '') === service && own.voice) || service;
 }
 
 /** A speed of 1.25 as the service reads it: "+25%". */

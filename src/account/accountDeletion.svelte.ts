@@ -1,0 +1,82 @@
+import { leaveFor } from '#account/signIn.ts';
+import { wipeLocalData } from '#account/wipeLocalData.ts';
+import {
+  deleteMyAccount,
+  getMyAccountDeletionPreflight,
+  type DeletionPreflight,
+} from '#api/people.ts';
+import { readSessionToken } from '#api/sessionToken.ts';
+import { flushDeferredCommits } from '#app/deferredCommits.ts';
+import { user } from '#app/stores.ts';
+import { textKey, textKeys } from '#base/textKey.ts';
+
+const REFUSALS: Record<string, string> = textKeys({
+  primary_admin: 'Reveru Vu - Primary admin cannot be deleted',
+  last_admin: 'Reveru Vu - Last admin cannot be deleted',
+});
+
+/** The way out for good: first what goes, then the phrase and the password, then the deletion. */
+export class AccountDeletion {
+  preflight = $state.raw<DeletionPreflight>();
+  loading = $state(false);
+  step = $state<'review' | 'confirm'>('review');
+  phrase = $state('');
+  password = $state('');
+  deleting = $state(false);
+  /** A text to translate. */
+  error = $state('');
+
+  readonly expectedPhrase = $derived(this.preflight?.confirmation || 'DELETE');
+  readonly phraseMatches = $derived(this.phrase === this.expectedPhrase);
+  readonly mayDelete = $derived(
+    this.preflight?.allowed === true &&
+      this.phraseMatches &&
+      (!this.preflight.requires_password || this.password !== '') &&
+      !this.deleting,
+  );
+  /** Why this account has to stay, as a text to translate. */
+  readonly refusal = $derived(REFUSALS[this.preflight?.blocked_reason ?? ''] ?? '');
+
+  /** Asks whether the account may go. */
+  load = async () => {
+    this.loading = true;
+    this.error = '';
+    try {
+      this.preflight = await getMyAccountDeletionPreflight(readSessionToken());
+    } catch {
+      this.error = textKey('Reveru Vu - Delete account preflight failed');
+    } finally {
+      this.loading = false;
+    }
+  };
+
+  /** Back to the first step, with nothing typed. */
+  restart() {
+    this.step = 'review';
+    this.phrase = this.password = this.error = '';
+  }
+
+  confirm = async () => {
+    if (!this.mayDelete) return;
+    this.deleting = true;
+    this.error = '';
+    if (!(await this.#delete())) {
+      this.error = textKey('Reveru Vu - Delete account failed');
+      this.deleting = false;
+      return;
+    }
+    // The account is gone, whatever happens from here on.
+    await wipeLocalData();
+    user.set(undefined);
+    await leaveFor('/access');
+  };
+
+  /** True only when the service says that everything is gone. */
+  async #delete() {
+    await flushDeferredCommits();
+    const answer = await deleteMyAccount(readSessionToken(), this.phrase, this.password).catch(
+      () => null,
+    );
+    return answer?.success === true && answer.identity_revoked === true;
+  }
+}

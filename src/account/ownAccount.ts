@@ -1,0 +1,15 @@
+import { getSessionUser, type SessionUser } from '#api/session.ts';
+import { persistSessionToken, readSessionToken } from '#api/sessionToken.ts';
+import { announceSession } from '#app/realtime.ts';
+import { user } from '#app/stores.ts';
+
+/** After a change of how the person signs in: the session may go on under another token. */
+export async function takeToken(token?: string) {
+  if (await persistSessionToken(token)) announceSession();
+}
+
+/** Shows the person as the service knows them now. When it can't be asked, as the fallback does, if there is one. */
+export async function refreshOwnAccount(fallback?: SessionUser) {
+  const current = await getSessionUser(readSessionToken()).catch(() => fallback);
+  if (current) user.set(current);
+}
