@@ -1,5 +1,7 @@
+import { get } from 'svelte/store';
 import { getSessionUser, type SessionUser } from '#api/session.ts';
 import { persistSessionToken, readSessionToken } from '#api/sessionToken.ts';
+import { joinPersons } from '#app/personalStore.ts';
 import { announceSession } from '#app/realtime.ts';
 import { user } from '#app/stores.ts';
 
@@ -11,5 +13,8 @@ export async function takeToken(token?: string) {
 /** Shows the person as the service knows them now. When it can't be asked, as the fallback does, if there is one. */
 export async function refreshOwnAccount(fallback?: SessionUser) {
   const current = await getSessionUser(readSessionToken()).catch(() => fallback);
-  if (current) user.set(current);
+  const before = get(user);
+  if (!current) return;
+  if (before && before.id !== current.id) joinPersons(before.id, current.id);
+  user.set(current);
 }

@@ -1,14 +1,31 @@
+import { get } from 'svelte/store';
+import { clearSessionToken, TOKEN_KEY } from '#api/sessionToken.ts';
+import { announceLeaving } from '#app/endSession.ts';
 import { clearNativePreferences } from '#app/native/bridge.ts';
+import { isOfSomebodyElse } from '#app/personalStore.ts';
 import { disconnectRealtime } from '#app/realtime.ts';
+import { user } from '#app/stores.ts';
 import { localStore, sessionStore } from '#base/browserStorage.ts';
 
-/** Leaves nothing of a deleted account on this device. What can't be removed holds up nothing else. */
+/**
+ * Leaves nothing of a deleted account on this device; what others have still to send from here stays.
+ * What can't be removed holds up nothing else.
+ */
 export async function wipeLocalData() {
+  const id = get(user)?.id;
   disconnectRealtime();
-  localStore.clear();
+  announceLeaving(id);
+  // Another tab may have signed in somebody else, whose token is not this one's to take.
+  const isKept = (key: string) => key === TOKEN_KEY || isOfSomebodyElse(key, id);
+  for (const key of localStore.keys()) if (!isKept(key)) localStore.remove(key);
   sessionStore.clear();
   expireCookies();
-  await Promise.allSettled([deleteChatDatabase(), deleteCaches(), clearNativePreferences()]);
+  await Promise.allSettled([
+    clearSessionToken(),
+    deleteChatDatabase(),
+    deleteCaches(),
+    clearNativePreferences(),
+  ]);
 }
 
 function expireCookies() {

@@ -74,8 +74,13 @@ interface EndSessionOptions {
   expired?: boolean;
 }
 
-/** Tells the other tabs that its person has signed out on purpose. */
 const SIGNED_OUT = 'tn.signedOut';
+
+/** Tells the other tabs that this person leaves on purpose: they keep nothing of what was typed. */
+export function announceLeaving(id = '') {
+  localStore.write(SIGNED_OUT, id);
+  localStore.remove(SIGNED_OUT);
+}
 
 /**
  * The one way out: ends the session on the service, forgets it here and leaves the page. When the
@@ -94,8 +99,7 @@ export async function endSession({ regardless = false, expired = false }: EndSes
   if (expired) putDraftsAside();
   else {
     storeOf(id).clear();
-    localStore.write(SIGNED_OUT, id);
-    localStore.remove(SIGNED_OUT);
+    announceLeaving(id);
   }
   await clearSessionToken();
   // Inside the iOS shell a foreign page would have no way back.

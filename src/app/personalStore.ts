@@ -19,6 +19,20 @@ export function storeOf(personId = '') {
   };
 }
 
+/** Whether a key of the local storage holds something of a person who isn't this one. */
+export const isOfSomebodyElse = (key: string, personId = '') =>
+  key.startsWith(`${STORAGE_KEYS.person}.`) &&
+  !(personId && key.startsWith(`${STORAGE_KEYS.person}.${personId}.`));
+
+/** Two accounts have become one: what this device and tab keep for the first is the second's now. */
+export function joinPersons(from: string, to: string) {
+  const [old, joined] = [storeOf(from), storeOf(to)];
+  for (const name of old.names()) {
+    if (joined.write(name, old.read(name) ?? '')) old.remove(name);
+  }
+  if (sessionStore.read(STORAGE_KEYS.person) === from) sessionStore.write(STORAGE_KEYS.person, to);
+}
+
 const isDraft = (name: string) => name.startsWith(STORAGE_KEYS.draft);
 
 /** Reads the drafts of this tab; calling the answer puts them aside until their person comes back. */
