@@ -40,6 +40,16 @@ export function blankHiddenHtml(text: string): string {
   return hide(text, { whole: `${UNREAD}|${open}`, open, tags: open, replacement: ' ' });
 }
 
+/** For text that is read as Markdown, which shows the tags that it speaks of; encoded ones are found as well. */
+export function dropHiddenElements(text: string): string {
+  return hide(decodeMarkdownEntities(text), {
+    whole: `${UNREAD}|${THOUGHTS}|${PLAYERS}`,
+    open: THOUGHTS,
+    tags: THOUGHTS,
+    replacement: '',
+  });
+}
+
 /** The text without hidden elements; encoded tags are found as well. */
 export function stripMarkdownHiddenHtml(text: string | null | undefined): string {
   const whole = `${UNREAD}|${THOUGHTS}|${PLAYERS}`;

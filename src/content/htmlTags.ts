@@ -21,6 +21,22 @@ const TAG_START = new RegExp(`^</?(?:${names.join('|')})(?:\\s+(?:${ATTRIBUTE}))
 
 export const startsWithTag = (text: string) => TAG_START.test(text);
 
+/** The tag that begins the text. */
+export const tagAt = (text: string) => (text[0] === '<' ? TAG_START.exec(text)?.[0] : undefined);
+
+/** What shows something by itself, and the thoughts of models, which show nothing. */
+const SINGLE =
+  /^<(?:w?br\b|\/?th(?:ink(?:ing)?|ought)\b|(?:img|video|audio|iframe|source|file|status)\s[^>]*=)/i;
+
+/** Whether the tag says something only together with another one. */
+export const isPairTag = (tag: string) => !SINGLE.test(tag);
+
+/** Whether the element that a tag opens ends somewhere in the text. */
+export function hasPartner(tag: string, text: string) {
+  const name = /^<(\w+)/.exec(tag)?.[1];
+  return name !== undefined && new RegExp(`</${name}\\s*>`, 'i').test(text);
+}
+
 /** Whether a text that ends within angle brackets may go on as a tag. */
 export function mayBecomeTag(text: string): boolean {
   const [, name, rest] = /^<\/?([a-z][a-z\d]*)([^<>]*)$/i.exec(text) ?? [];
@@ -40,25 +56,21 @@ const TAG = /<\/?([a-z][a-z\d]*)(?=[\s/>])[^<>]*>/gi;
 export const raised = (text: string) =>
   /^(?:[-+−]?\d+[-+−]?|[a-z])$/i.test(text) ? `^${text}` : text;
 
-/** The elements that end somewhere in the text. */
-export const closedElements = (text: string) =>
-  new Set(Array.from(text.matchAll(/<\/(\w+)\s*>/g), ([, name]) => name.toLowerCase()));
+/** What a reader sees of a tag. */
+export const textOfTag = (tag: string) =>
+  inLine.has(/\w+/.exec(tag)?.[0].toLowerCase() ?? '') ? '' : '\n';
 
-/**
- * What a reader sees of the tags in a text. One without its partner is what the text speaks of: "请解释
- * <div> 标签".
- */
-export const readTags = (text: string, closed: Set<string>) =>
-  text.replace(TAG, (tag, written: string) => {
-    const name = written.toLowerCase();
-    if (!known.has(name) || (!single.has(name) && !closed.has(name))) return tag;
-    return inLine.has(name) ? '' : '\n';
-  });
-
+/** The text without its tags. One without its partner is what it speaks of: "请解释 <div> 标签". */
 export function dropTags(text: string): string {
   if (!text.includes('<')) return text;
-  return readTags(
-    text.replace(/<sup>([^<]*)<\/sup>/gi, (_, inside: string) => raised(inside)),
-    closedElements(text),
+  const closed = new Set(
+    Array.from(text.matchAll(/<\/(\w+)\s*>/g), ([, name]) => name.toLowerCase()),
   );
+  return text
+    .replace(/<sup>([^<]*)<\/sup>/gi, (_, inside: string) => raised(inside))
+    .replace(TAG, (tag, written: string) => {
+      const name = written.toLowerCase();
+      const isRead = !known.has(name) || (!single.has(name) && !closed.has(name));
+      return isRead ? tag : textOfTag(tag);
+    });
 }

@@ -10,5 +10,6 @@ test.each([
   ['<details type="reasoning">a</details>\n<details><summary>s</summary>b</details>', 's b'],
   ['```js\na\nb\n```', 'a\nb'],
   ['<p>a <b>b</b></p>', 'a b'],
+  ['请解释 <script> 标签', '请解释 <script> 标签'],
   ['a snippet\n\n<p class="', 'a snippet\n<p class="'],
 ])('%j', (text, run) => expect(extractMarkedTokenText(readInlineRun(text))).toBe(run));

@@ -1,5 +1,5 @@
 import type { Token, Tokens } from 'marked';
-import { extractMarkdownHtmlText, stripMarkdownHiddenHtml } from '#content/hiddenHtml.ts';
+import { dropHiddenElements, extractMarkdownHtmlText } from '#content/hiddenHtml.ts';
 import { getMarkdownTokens } from '#content/lexer.ts';
 import { isMarkdownReasoningDetails } from '#content/reasoningBlocks.ts';
 import type { MarkdownDetailsToken } from '#content/syntax/markdownExtensions.ts';
@@ -106,5 +106,5 @@ function flatten(tokens: Token[]): Token[] {
 }
 
 export function readInlineRun(content: string): Token[] {
-  return flatten(getMarkdownTokens(stripMarkdownHiddenHtml(content)));
+  return flatten(getMarkdownTokens(dropHiddenElements(content)));
 }

@@ -61,7 +61,7 @@ export const tarnisMarkdownOptions: MarkedExtension = {
 /** The one reader of Markdown in the client. */
 export const markdownLexer = new Marked(tarnisMarkdownOptions);
 
-const ELEMENTS = ['details', 'wholeElement', 'sup', 'sub'];
+const ELEMENTS = ['details', 'wholeElement', 'sup', 'sub', 'loneTag'];
 
 /** Reads what people write themselves: their tags are words. */
 export const ownTextLexer = new Marked({

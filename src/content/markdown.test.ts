@@ -86,6 +86,11 @@ test.each([
   ['<@U:1|Li> <#t>', 'mention"<@U:1|Li>" text" " mention"<#t>"'],
   ['H<sub>2</sub>O 10<sup>8</sup>', 'text"H" sub(text"2") text"O 10" sup(text"8")'],
   ['x<y and y>z, vector<int>', 'text"x<y and y>z, vector<int>"'],
+  [
+    '请解释 <div> 标签 <b>a</b> </i>',
+    'text"请解释 " text"<div> 标签 " html"<b>" text"a" html"</b>" text" " text"</i>"',
+  ],
+  ['<details> 是折叠标签', 'text"<details> 是折叠标签"'],
   ['a<b and c>d <b>e</b>', 'text"a<b and c>d " html"<b>" text"e" html"</b>"'],
 ])('%s', (text, expected) => {
   expect(outline(getMarkdownTokens(text))).toBe(`paragraph(${expected})`);

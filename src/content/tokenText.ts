@@ -1,22 +1,14 @@
 import type { Token, Tokens } from 'marked';
 import { extractMarkdownHtmlText } from '#content/hiddenHtml.ts';
-import { closedElements, raised, readTags } from '#content/htmlTags.ts';
+import { raised, textOfTag } from '#content/htmlTags.ts';
 import { decodeEntitiesOnce } from '#content/htmlText.ts';
 import { normalizeMarkdownMathText } from '#content/math/mathText.ts';
 
 type TextSource = Token | Tokens.TableCell | string | number | boolean | null | undefined;
 
-const sourceOf = (token: TextSource) =>
-  typeof token === 'object' && token && 'raw' in token ? token.raw : '';
+const joinText = (sources: TextSource[]): string => sources.map(readToken).join('');
 
-function joinText(sources: TextSource[]): string {
-  const closed = closedElements(
-    sources.some((token) => sourceOf(token).startsWith('</')) ? sources.map(sourceOf).join('') : '',
-  );
-  return sources.map((source) => readToken(source, closed)).join('');
-}
-
-function readToken(source: TextSource, closed: Set<string>): string {
+function readToken(source: TextSource): string {
   if (source == null) return '';
   if (typeof source !== 'object') return String(source);
 
@@ -42,7 +34,7 @@ function readToken(source: TextSource, closed: Set<string>): string {
       return token.triggerChar + token.label;
     case 'html':
       return /^<[^>]*>\s*$/.test(token.text)
-        ? readTags(token.text, closed)
+        ? textOfTag(token.text)
         : extractMarkdownHtmlText(token.text);
     default:
       return token.text ?? token.raw ?? '';

@@ -1,6 +1,7 @@
 import { findOpenFence } from '#content/codeFences.ts';
-import { mayBecomeTag } from '#content/htmlTags.ts';
+import { isPairTag, mayBecomeTag, tagAt, textOfTag } from '#content/htmlTags.ts';
 import {
+  DISPLAY_OPENING,
   findMarkdownMathEnd,
   holdsWords,
   isBoundary,
@@ -14,22 +15,23 @@ import {
  * ("**bo" reads "**bo**"), and held back where the next words decide ("$x^").
  */
 
-/** A formula that stays open for longer than this is none. */
+/** A formula that stays open for longer than this is none; environments are nothing else. */
 const OPEN_MATH_LIMIT = 4000;
+const OPEN_ENVIRONMENT_LIMIT = 16_000;
 const HELD_BACK_LIMIT = 400;
-
-const DISPLAY_OPENING = /\$\$|\\\[|\\begin\{/g;
 
 /** Where display math begins that has no end yet, or the text's length. */
 export function findOpenDisplayMath(text: string): number {
   if (!/\$\$|\\\[|\\begin\{/.test(text)) return text.length;
   const spans = Array.from(scanMath(text));
   const fence = findOpenFence(text) ?? text.length;
-  for (const { index } of text.matchAll(DISPLAY_OPENING)) {
+  for (const { index, 0: opening } of text.matchAll(new RegExp(DISPLAY_OPENING))) {
     if (index >= fence) break;
     const isClosed = spans.some(([start, end]) => start <= index && index < end);
-    const rest = text.slice(index + 2);
-    const isMath = rest.length < OPEN_MATH_LIMIT && !holdsWords(firstLine(rest));
+    const rest = text.slice(index + opening.length);
+    const isMath = opening.startsWith('\\begin')
+      ? rest.length < OPEN_ENVIRONMENT_LIMIT
+      : rest.length < OPEN_MATH_LIMIT && looksLikeMath(firstLine(rest));
     if (!isClosed && isMath) return index;
   }
   return text.length;
@@ -37,9 +39,13 @@ export function findOpenDisplayMath(text: string): number {
 
 const firstLine = (text: string) => text.trimStart().split('\n', 1)[0];
 
+/** "x > 0 且" goes on as a formula, "5 一个" as a price. */
+const looksLikeMath = (formula: string) =>
+  !holdsWords(formula) || /^\s*[^\d\s].*[\\=<>≤≥^_]/.test(formula);
+
 /** Lines that may still become an item, a heading, a rule, a quote, a title's underline or an address. */
 const UNDECIDED_LINE =
-  /^[ \t]*(?:[-+*]|\d{1,9}[.)]?|#{1,6}|>(?: \[!?[A-Z]*\]?)?|[-+*] \[[ xX]?\]?|[|:=\- ]+|[`~]{1,2}|(?:`{3,}|~{3,}|\[[^\]^]+\]:).*)[ \t]*$/;
+  /^(?:[ \t]*>)*[ \t]*(?:[-+*]|\d{1,9}[.)]?|#{1,6}|>(?: \[!?[A-Z]*\]?)?|[-+*] \[[ xX]?\]?|[|:=\- ]+|[`~]{1,2}|(?:`{3,}|~{3,}|\[[^\]^]+\]:).*)[ \t]*$/;
 
 /** The text as it can be shown now. */
 export function settleOpenTail(text: string): string {
@@ -58,7 +64,11 @@ export function settleOpenTail(text: string): string {
   const table = openTableStart(shown);
   if (table !== null) return shown.slice(0, table);
   if (UNDECIDED_LINE.test(line)) return settleParagraph(shown.slice(0, lineStart));
-  return settleParagraph(shown);
+  // Without what was held back, the mark of an item would underline a title.
+  return settleParagraph(shown).replace(
+    /(?<=\n)(?:[ \t]*>)*[ \t]*(?:[-+*]|\d{1,9}[.)])[ \t]*$/,
+    '',
+  );
 }
 
 /** A blank line, or one that begins an item, a heading, a quote or a row: no emphasis reaches over it. */
@@ -87,7 +97,7 @@ const HOLD: Step = { instead: '' };
 /** The signs at which something may begin or end. */
 const SIGNS = /[`$\\![<&*_~]/g;
 
-/** Finishes the last paragraph. `open` holds the emphasis around the place that is read. */
+/** Finishes the last paragraph. `open` holds the marks that end the emphasis around the place that is read. */
 function settleInline(line: string): string {
   const open: string[] = [];
   SIGNS.lastIndex = 0;
@@ -99,7 +109,7 @@ function settleInline(line: string): string {
       readCode(rest) ??
       readMath(line, at) ??
       readLink(rest) ??
-      readTag(rest) ??
+      readTag(rest, previous, open) ??
       readEmphasis(rest, previous, open);
     if (step && 'instead' in step) return closeEmphasis(line.slice(0, at) + step.instead, open);
     SIGNS.lastIndex = at + (step?.settled ?? 1);
@@ -110,6 +120,8 @@ function settleInline(line: string): string {
 function closeEmphasis(text: string, open: string[]) {
   return open.length ? text.trimEnd() + open.toReversed().join('') : text;
 }
+
+const isLineStart = (previous: string) => previous === '' || previous === '\n';
 
 function readCode(rest: string): Step | null {
   const run = /^`+/.exec(rest)?.[0];
@@ -130,7 +142,9 @@ function readMath(line: string, at: number): Step | null {
   const mayBeBare = isCommand && /^\\[a-zA-Z]+[^\n]*$/.test(rest);
   if (mayBeBare && !holdsWords(line.slice(line.lastIndexOf('\n', at) + 1))) return HOLD;
   if (!isCommand && (rest[0] !== '$' || (previous && !isBoundary(previous)))) return null;
-  const span = mathSpanAt(rest, false, previous);
+  const span =
+    mathSpanAt(rest, false, previous) ??
+    (isLineStart(previous) ? mathSpanAt(rest, true, previous) : null);
   // "$5-$" is a formula, "$5-$10" two prices.
   const isDecided =
     span && (span.raw.length < rest.length || mathSpanAt(`${rest}0`, false, previous));
@@ -141,7 +155,7 @@ function readMath(line: string, at: number): Step | null {
       : { settled: 2 };
   const formula = rest.slice(1);
   const mayClose =
-    !/^\s|\$/.test(formula) && formula.length < HELD_BACK_LIMIT && !holdsWords(formula);
+    !/[$\n]/.test(formula) && formula.length < HELD_BACK_LIMIT && looksLikeMath(formula);
   return mayClose ? HOLD : { settled: 1 };
 }
 
@@ -162,10 +176,21 @@ function readLink(rest: string): Step | null {
 /** "10<sup>8" would read "108" for a moment. */
 const OPEN_EXPONENT = /^<su[bp]>[^<\n]{0,30}(?:<(?:\/\w*)?)?$/i;
 
-function readTag(rest: string): Step | null {
+function readTag(rest: string, previous: string, open: string[]): Step | null {
   const isOpen =
     /^(?:&#?\w{0,10}|<[!@#][^>]*)$/.test(rest) || mayBecomeTag(rest) || OPEN_EXPONENT.test(rest);
-  return isOpen && rest.length < HELD_BACK_LIMIT ? HOLD : null;
+  if (isOpen && rest.length < HELD_BACK_LIMIT) return HOLD;
+  const tag = tagAt(rest);
+  if (!tag) return null;
+  const next = rest[tag.length];
+  if (open.at(-1) === tag) open.pop();
+  else if (tag[1] !== '/' && isPairTag(tag)) {
+    if (next === undefined) return HOLD;
+    // "<b>重点" marks its text, "<b> 标签" and "写<div>标签" speak of the tag.
+    const marks = /\S/.test(next) && (textOfTag(tag) === '' || isLineStart(previous));
+    if (marks) open.push(`</${/\w+/.exec(tag)![0]}>`);
+  }
+  return { settled: tag.length };
 }
 
 function readEmphasis(rest: string, previous: string, open: string[]): Step | null {

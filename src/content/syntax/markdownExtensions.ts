@@ -10,6 +10,7 @@ import {
   normalizeMathTokenText,
   type MathSpan,
 } from '#content/syntax/mathSpans.ts';
+import { loneTag } from '#content/syntax/tags.ts';
 
 export interface MarkdownMathToken {
   type: 'inlineKatex' | 'blockKatex';
@@ -128,6 +129,8 @@ function tokenizeDetails(this: TokenizerThis, source: string): MarkdownDetailsTo
   const opening = /^<details\b[^>]*>\s*/i.exec(source)?.[0];
   if (!opening) return;
   const end = matchingDetailsEnd(source);
+  // "<details> 是折叠标签" speaks of it.
+  if (end === null && /^<details>[^\S\n]+\S/i.test(source)) return;
   const raw = end === null ? source : source.slice(0, end);
   const body = raw.slice(opening.length, end === null ? undefined : -'</details>'.length).trim();
   const [whole = '', summary = ''] =
@@ -156,7 +159,9 @@ const details: TokenizerAndRendererExtension = {
   start: (source) => {
     const blankLine = source.indexOf('\n\n');
     const paragraph = blankLine < 0 ? source : source.slice(0, blankLine);
-    return /<details\b[^>]*>/i.exec(paragraph)?.index;
+    for (const { index } of paragraph.matchAll(/<details\b[^>]*>/gi))
+      if (source[index - 1] === '\n' || matchingDetailsEnd(source, index) !== null) return index;
+    return undefined;
   },
   tokenizer: tokenizeDetails,
   renderer(token) {
@@ -298,6 +303,7 @@ export const markdownExtensions = [
   wholeElement,
   shifted('sup'),
   shifted('sub'),
+  loneTag,
   mention('@'),
   mention('#'),
 ];

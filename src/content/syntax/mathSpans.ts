@@ -29,6 +29,8 @@ const COMMANDS = new Set(
 const FUNCTION_WORDS = new Set(
   'arg cos cot csc det dx dy dz exp gcd inf lim ln log max min mod sec sin sup tan'.split(' '),
 );
+/** Units, and the right angle of a triangle. */
+const NO_WORDS = new Set([...FUNCTION_WORDS, ...'rt cm dm mm km kg mg ml mol hz pa'.split(' ')]);
 
 const BOUNDARY =
   /[\s。，、､;；„“‘’“”（）「」『』［］《》【】‹›«»…⋯：？！～⇒!-/:-@[-`{-~\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u;
@@ -199,11 +201,23 @@ function readsAsProse(text: string) {
   );
 }
 
-/** Whether whole words stand in what might become a formula, apart from its own texts. */
+function outsideBraces(text: string) {
+  let depth = 0;
+  return text.replace(/[{}]|[^{}]+/g, (part) => {
+    if (part === '{') depth += 1;
+    else if (part === '}') depth = Math.max(0, depth - 1);
+    else if (depth === 0) return part;
+    return ' ';
+  });
+}
+
+/** Whether whole words stand in what might become a formula. In braces stand its own texts. */
 export function holdsWords(text: string): boolean {
-  const bare = text.replace(/\\(?:text|mathrm|operatorname)\{[^}]*\}?|\\[a-zA-Z]+/g, ' ');
-  const words = bare.match(/(?<![\w{])[a-zA-Z]{2,}(?=[\s,.;:!?])/g) ?? [];
-  const isWord = (word: string) => /[a-z]/.test(word) && !FUNCTION_WORDS.has(word.toLowerCase());
+  const bare = outsideBraces(text)
+    .replace(/\\[a-zA-Z]+/g, ' ')
+    .replace(/[_^]\S/g, '_');
+  const words = bare.match(/(?<!\w)[a-zA-Z]{2,}(?=[\s,.;:!?])/g) ?? [];
+  const isWord = (word: string) => /[a-z]/.test(word) && !NO_WORDS.has(word.toLowerCase());
   return CJK.test(bare) || words.some(isWord);
 }
 
@@ -246,12 +260,15 @@ const mayBegin = (source: string, at: number) =>
 
 /** Where the lexer stops its plain text by itself. */
 const STOP = /[\\<[`*\n]/;
-const BLOCK_OPENING = new RegExp(`\\$\\$|\\\\\\[|\\\\begin\\{(?:${ENVIRONMENT_NAMES})\\}`, 'g');
+export const DISPLAY_OPENING = new RegExp(
+  `\\$\\$|\\\\\\[|\\\\begin\\{(?:${ENVIRONMENT_NAMES})\\}`,
+  'g',
+);
 
 /** The earliest place where a formula may begin, so that the lexer stops its plain text there. */
 export function findMarkdownMathStart(source: string, block: boolean): number | undefined {
   const end = block ? source.indexOf('\n\n') : source.search(STOP);
-  const opening = block ? BLOCK_OPENING : /\$/g;
+  const opening = block ? DISPLAY_OPENING : /\$/g;
   opening.lastIndex = 0;
   for (let match = opening.exec(source); match; match = opening.exec(source)) {
     const at = match.index;

@@ -1,12 +1,43 @@
-import type { MarkedExtension } from 'marked';
-import { startsWithTag } from '#content/htmlTags.ts';
+import type { MarkedExtension, Token, TokenizerAndRendererExtension, Tokens } from 'marked';
+import { hasPartner, isPairTag, startsWithTag, tagAt } from '#content/htmlTags.ts';
 
 const isWord = (source: string) => /^<\/?[a-z]/i.test(source) && !startsWithTag(source);
+
+/**
+ * "<div> 是块级标签" begins no block of HTML. A tag alone on its line does: it may stand around the blocks that
+ * follow. Items of a list have no room for those.
+ */
+function speaksOfTag(source: string, inItem: boolean) {
+  const tag = tagAt(source);
+  if (!tag || !isPairTag(tag)) return false;
+  const [block] = source.split(/\n[^\S\n]*\n/, 1);
+  const isAlone = /^\s*(?:<|\n|$)/.test(block.slice(tag.length));
+  return (inItem || !isAlone) && !hasPartner(tag, block);
+}
 
 /** Words between angle brackets are words, unless HTML knows them. `false` hands over to the lexer's rule. */
 export const knownTags: MarkedExtension['tokenizer'] = {
   tag: (source) => (isWord(source) ? undefined : false),
-  html: (source) => (isWord(source) ? undefined : false),
+  html(source) {
+    const isText = isWord(source) || speaksOfTag(source, !this.lexer.state.top);
+    return isText ? undefined : false;
+  },
+};
+
+const opens = (token: Token, name: string) =>
+  token.type === 'html' && token.raw.slice(1, name.length + 1).toLowerCase() === name;
+
+/** A tag without its partner is what the text speaks of: "请解释 <div> 标签". */
+export const loneTag: TokenizerAndRendererExtension = {
+  name: 'loneTag',
+  level: 'inline',
+  tokenizer(source, before): Tokens.Text | undefined {
+    const raw = tagAt(source);
+    if (!raw || !isPairTag(raw)) return;
+    const ended = /^<\/(\w+)/.exec(raw)?.[1].toLowerCase();
+    const isPaired = ended ? before.some((token) => opens(token, ended)) : hasPartner(raw, source);
+    return isPaired ? undefined : { type: 'text', raw, text: raw };
+  },
 };
 
 /** Files that a text refers to by token; see `replacePromptTokens`. */
