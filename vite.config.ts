@@ -22,7 +22,7 @@ export default defineConfig({
     sveltekit({
       appDir: '_tarnis',
       files: { assets: 'public' },
-      adapter: adapter({ fallback: 'index.html' }),
+      adapter: adapter({ fallback: 'index.html', precompress: true }),
       // The page rendered ahead also answers with a slash behind its address.
       paths: { relative: false },
     }),

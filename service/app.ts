@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { createAdaptorServer } from '@hono/node-server';
 import { Hono } from 'hono';
+import { compress } from 'hono/compress';
 import { HTTPException } from 'hono/http-exception';
 import { Answers } from './answers/answers.ts';
 import { assistants } from './areas/assistants.ts';
@@ -96,7 +97,7 @@ function routes(platform: Platform) {
     if (answersTo(host, platform.options.hosts)) return next();
     return c.text(`Tarnis does not answer to ${host}. TARNIS_HOSTS can name further hosts.`, 421);
   });
-  app.use('/tarnis/*', identify(platform));
+  app.use('/tarnis/*', compress(), identify(platform));
   app.route('/tarnis/system/v1', system(platform));
   app.route('/tarnis/inference/runtime', runtime(platform));
   app.route('/tarnis/inference/cloud', cloud(platform));
