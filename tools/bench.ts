@@ -9,10 +9,18 @@ import type { Figure } from './bench/figure.ts';
 import { serviceFigures } from './bench/service.ts';
 import { sidebarFigures } from './bench/sidebar.ts';
 import { signInFigures } from './bench/signInPage.ts';
+import { startFigures } from './bench/start.ts';
 import { installBrowser } from './installBrowser.ts';
 
 const browser = await chromium.launch({ executablePath: await installBrowser() });
-const measures = [contentFigures, chatFigures, sidebarFigures, signInFigures, serviceFigures];
+const measures = [
+  contentFigures,
+  chatFigures,
+  sidebarFigures,
+  signInFigures,
+  startFigures,
+  serviceFigures,
+];
 let isOver = false;
 try {
   for (const measure of measures)

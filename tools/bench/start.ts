@@ -1,0 +1,132 @@
+import { resolve } from 'node:path';
+import type { Browser } from 'playwright-core';
+import { createService } from '../../service/app.ts';
+import { createChat } from '../../service/areas/chats.ts';
+import type { Platform } from '../../service/platform.ts';
+import { run } from '../run.ts';
+import { startClient } from './client.ts';
+import { type Figure, median } from './figure.ts';
+
+const RUNS = 9;
+const BARE = resolve(import.meta.dirname, 'bare');
+const BARE_SITE = resolve(import.meta.dirname, '../../node_modules/.cache/bare/site');
+
+/** A school's oldest phone: a sixth of this processor, 1.6 Mbit/s, and 150 ms to the service. */
+const SLOWER = 6;
+const NETWORK = {
+  offline: false,
+  latency: 150,
+  downloadThroughput: 1_600_000 / 8,
+  uploadThroughput: 1_600_000 / 8,
+};
+
+interface Place {
+  name: string;
+  path: string;
+  /** Words that must stand on the page besides the field. */
+  words?: string;
+  token?: string;
+  /** As many times as long as the bare page may it take. */
+  limit: number;
+  requests: number;
+}
+
+/** Opens a page as on a first visit; gives the milliseconds until one can type, and the requests for it. */
+async function firstVisit(
+  browser: Browser,
+  address: string,
+  { token, words }: Partial<Place> = {},
+) {
+  const context = await browser.newContext({
+    locale: 'zh-CN',
+    viewport: { width: 390, height: 844 },
+    isMobile: true,
+    hasTouch: true,
+  });
+  try {
+    const page = await context.newPage();
+    const session = await context.newCDPSession(page);
+    await session.send('Network.enable');
+    await session.send('Network.emulateNetworkConditions', NETWORK);
+    await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWER });
+    await page.addInitScript((token) => {
+      if (token) localStorage.setItem('tarnis.session.v1', token);
+    }, token);
+    let requests = 0;
+    page.on('request', (request) => {
+      if (new URL(request.url()).origin === new URL(address).origin) requests++;
+    });
+    await page.goto(address, { waitUntil: 'commit' });
+    await page.waitForFunction(focusField, words ?? '', { timeout: 60_000 });
+    await page.keyboard.press('1');
+    const typed = await page.waitForFunction(() => {
+      const field = document.activeElement;
+      const text = field && 'value' in field ? field.value : field?.textContent;
+      return String(text).trim() === '1' && performance.now();
+    });
+    return { time: Number(await typed.jsonValue()), requests };
+  } finally {
+    await context.close();
+  }
+}
+
+function focusField(words: string) {
+  const fields = document.querySelectorAll<HTMLElement>('input, textarea, [contenteditable=true]');
+  const field = [...fields].find((field) => field.checkVisibility({ visibilityProperty: true }));
+  if (!field || !document.body.textContent.includes(words)) return false;
+  field.focus();
+  return document.activeElement === field;
+}
+
+function storeFormula(platform: Platform, owner: string) {
+  const words = '两边同时开方';
+  const question = { id: '1', parentId: null, childrenIds: ['2'], role: 'user' };
+  const answer = { id: '2', parentId: '1', childrenIds: [], role: 'assistant', done: true };
+  const messages = {
+    1: { ...question, content: '怎么解 $x^2 = 9$？' },
+    2: { ...answer, content: `${words}：\n\n$$x = \\pm\\sqrt{9} = \\pm 3$$` },
+  };
+  const history = { messages, currentId: '2' };
+  const { id } = createChat(platform, owner, { title: '开方', history });
+  return { path: `/dialogue/${id}`, words };
+}
+
+export async function* startFigures(browser: Browser): AsyncGenerator<Figure> {
+  if (await run('vite', ['build', '--logLevel', 'error'], { cwd: BARE, held: true }))
+    throw new Error('The bare page could not be built.');
+  const bare = await createService({ client: BARE_SITE });
+  const bareAddress = await bare.listen();
+  const { address, platform, close } = await startClient({ control: true });
+  const newcomer = await fetch(`${address}/tarnis/control/newcomer`, { method: 'POST' });
+  const { account, session_ticket: token } = await newcomer.json();
+  const chat = storeFormula(platform, account.id);
+  const places: Place[] = [
+    { name: 'the sign-in page', path: '/access', limit: 2, requests: 12 },
+    { name: 'the start page', path: '/', token, limit: 3, requests: 25 },
+    { name: 'a chat with a formula', ...chat, token, limit: 3.5, requests: 30 },
+  ];
+  try {
+    for (const place of places) {
+      const ratios: number[] = [];
+      const requests: number[] = [];
+      for (let run = 0; run < RUNS; run++) {
+        const least = await firstVisit(browser, bareAddress);
+        const visit = await firstVisit(browser, address + place.path, place);
+        ratios.push(visit.time / least.time);
+        requests.push(visit.requests);
+        if (process.env.VERBOSE) console.log(place.name, least, visit);
+      }
+      const { name, limit } = place;
+      yield { name: `ready to type on ${name} beside a bare page`, ratio: median(ratios), limit };
+      const asked = median(requests);
+      yield {
+        name: `${asked} requests for it beside ${place.requests}`,
+        ratio: asked / place.requests,
+        limit: 1,
+      };
+    }
+  } finally {
+    await bare.close();
+    await close();
+  }
+}
