@@ -24,6 +24,7 @@ import {
   userSignUp,
 } from '#api/identity.ts';
 import type { SessionUser } from '#api/session.ts';
+import { dropEndedSession } from '#app/endSession.ts';
 import { toast } from '#components/common/toast.ts';
 import { i18n } from '#locales/i18n.ts';
 
@@ -186,6 +187,7 @@ export class AccessForm {
     if (!done) return;
     toast.success(get(i18n).t('Password reset successfully.'));
     this.password = this.confirmPassword = '';
+    await dropEndedSession();
     this.switchMode('signin');
   }
 

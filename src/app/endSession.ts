@@ -1,5 +1,6 @@
 import { on } from 'svelte/events';
 import { get } from 'svelte/store';
+import { isAuthError } from '#api/errorText.ts';
 import { forgetNotificationSummary } from '#api/notificationSummary.ts';
 import { clearPageCache } from '#api/pageCache.ts';
 import { getSessionUser, userSignOut } from '#api/session.ts';
@@ -119,6 +120,17 @@ async function startAfresh(next: string, { keepDrafts = true } = {}) {
   forgetPerson();
   user.set(null);
   location.assign(next);
+}
+
+/** Whether the service no longer knows the session of this page. */
+export const hasSessionEnded = (): Promise<boolean> =>
+  getSessionUser(readSessionToken()).then(() => false, isAuthError);
+
+/** A new password ends the sessions of its person: perhaps this one, perhaps another's. */
+export async function dropEndedSession() {
+  if (!get(user) || !(await hasSessionEnded())) return;
+  await forgetSession();
+  user.set(null);
 }
 
 /** The service has ended the session. Leads to the sign-in page and back. */

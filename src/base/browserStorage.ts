@@ -51,5 +51,13 @@ function guarded(name: 'localStorage' | 'sessionStorage') {
   };
 }
 
+/** False where the browser keeps nothing at all for this site. */
+export function canStore(): boolean {
+  const probe = 'tn.probe';
+  const isStored = localStore.write(probe, '1');
+  localStore.remove(probe);
+  return isStored;
+}
+
 export const localStore = guarded('localStorage');
 export const sessionStore = guarded('sessionStorage');

@@ -30,13 +30,17 @@ const CATALOGS = {
 let allTexts: Promise<void> | undefined;
 let wantsAll = false;
 
-/** What can't be loaded shows as its keys; the next page and the next change of language try again. */
+/**
+ * What can't be loaded shows as its keys; the next page and the next change of language try again. Another
+ * language that doesn't come whole leaves the page in the one that it has.
+ */
 async function loadCatalog(locale: Locale): Promise<Catalog> {
   const parts = CATALOGS[locale].slice(0, wantsAll ? 2 : 1).map(async (load) => {
     try {
       return (await load()).default;
-    } catch {
+    } catch (failure) {
       allTexts = undefined;
+      if (translator.isInitialized && locale !== translator.language) throw failure;
       return {};
     }
   });
@@ -74,17 +78,18 @@ async function startInBrowser() {
 /** Every page but a visitor's waits for this, beside the load of its code. Later switches load all texts. */
 export function loadAllTexts(): Promise<void> {
   wantsAll = true;
-  allTexts ??= inBrowser ? translator.change() : Promise.resolve();
+  allTexts ??= inBrowser ? translator.change().catch(() => {}) : Promise.resolve();
   return allTexts;
 }
 
+/** Fails when the texts can't be loaded. The language is kept for the next visit all the same. */
 export async function switchLocale(code: string) {
   chosen = true;
   await startLocalisation();
   const locale = normalizeLocale(code);
   storeLocale(locale);
-  document.documentElement.lang = locale;
   await translator.change(locale);
+  document.documentElement.lang = translator.language;
 }
 
 export function storeLocale(code: string) {
@@ -110,7 +115,7 @@ export function pickInitialLocale(config?: { default_locale?: string | null } | 
     const preferred = navigator.languages.length ? navigator.languages : [navigator.language];
     void switchLocale(
       config?.default_locale || pickSupportedLanguage(LANGUAGES, preferred, 'en-US'),
-    );
+    ).catch(() => {});
   }, 1500);
 }
 

@@ -1,10 +1,8 @@
 import { on } from 'svelte/events';
 import { get } from 'svelte/store';
-import { isAuthError, toErrorMessage } from '#api/errorText.ts';
+import { toErrorMessage } from '#api/errorText.ts';
 import { UNAUTHORIZED } from '#api/request.ts';
-import { getSessionUser } from '#api/session.ts';
-import { readSessionToken } from '#api/sessionToken.ts';
-import { endSession, SESSION_ENDED, signInAgain } from '#app/endSession.ts';
+import { endSession, hasSessionEnded, SESSION_ENDED, signInAgain } from '#app/endSession.ts';
 import { user } from '#app/stores.ts';
 import { dismissToast, toast } from '#components/common/toast.ts';
 import { i18n } from '#locales/i18n.ts';
@@ -43,11 +41,9 @@ let toldEnd = false;
 async function onUnauthorized() {
   if (!get(user) || toldEnd) return;
   toldEnd = true;
-  const refusal = await getSessionUser(readSessionToken()).then(
-    () => null,
-    (failure) => failure,
-  );
-  toldEnd = isAuthError(refusal);
+  const hasEnded = await hasSessionEnded();
+  // The person may have signed out or in again by now.
+  toldEnd &&= hasEnded;
   if (!toldEnd) return;
   toast.warning(SESSION_ENDED, {
     id: ENDED_TOAST,

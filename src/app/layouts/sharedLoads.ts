@@ -48,3 +48,9 @@ export function loadAhead(path: string) {
   loadFor(path);
   if (isChatRoute(path)) preloadMessageInput().catch(() => {});
 }
+
+/** A public page shows what somebody else has written the way its reader likes it. */
+export function loadForReader() {
+  void settingsLoaded();
+  void modelsLoaded();
+}

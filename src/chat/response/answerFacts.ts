@@ -1,4 +1,3 @@
-import type { CatalogModel } from '#api/assistants.ts';
 import { stripDetailsBlocks } from '#chat/record/textPreparation.ts';
 import { getMarkdownAnswerMap } from '#content/answerMap.ts';
 import { replacePromptTokens } from '#content/answerText.ts';
@@ -29,7 +28,7 @@ export function outlineAnswer(content: string, prefix: string, { model, user }: 
 }
 
 /** What to call whoever answered, also when the model is gone. */
-export function assistantName(modelId: string, model?: CatalogModel): string {
+export function assistantName(modelId: string, model?: { name?: string }): string {
   if (model?.name) return model.name;
   return modelId.startsWith('Tarnis-')
     ? modelId.replace('-v1', '').replace('-', ' ')

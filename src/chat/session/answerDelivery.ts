@@ -3,6 +3,7 @@ import { NETWORK_PROBLEM_MESSAGE, toErrorMessage } from '#api/errorText.ts';
 import { isSignedOut } from '#api/failure.ts';
 import { settings } from '#app/stores.ts';
 import { asRecord } from '#base/records.ts';
+import { stripDetailsBlocks } from '#chat/record/textPreparation.ts';
 import type { LiveChat } from '#chat/session/liveChat.svelte.ts';
 import { PendingText } from '#chat/session/pendingText.ts';
 import { reportCompletion } from '#chat/session/sending.ts';
@@ -90,7 +91,8 @@ export class AnswerDelivery {
     if (run?.elsewhere) return;
 
     const { responseAutoCopy, responseAutoPlayback } = get(settings);
-    if (responseAutoCopy && session.onScreen) void copy(this.#textOf(answerId));
+    if (responseAutoCopy && session.onScreen)
+      void copy(stripDetailsBlocks(this.#textOf(answerId)).trim());
     if (responseAutoPlayback) session.view.readAloud?.(answerId);
     session.follow();
 

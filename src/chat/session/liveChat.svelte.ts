@@ -131,7 +131,9 @@ export class LiveChat extends StoredChat {
   secure() {
     this.composer.flushDraft();
     this.delivery.flushAll();
-    if (this.saves.busy || this.runs.all.some(({ abort }) => abort)) this.saveSoon();
+    // An answer that is being reported is not saved yet.
+    if (this.saves.busy || this.#errands || this.runs.all.some(({ abort }) => abort))
+      this.saveSoon();
   }
 
   /** The chat has been deleted: nothing of it is written any more. */
