@@ -97,7 +97,8 @@ export function newPerson(fields: Partial<Person>): Person {
 /** Opens an account from what a registration form sent; its address or number is proven already. */
 export async function enrol(c: Context, platform: Platform, form: Json, login: Partial<Person>) {
   const policy = platform.settings.read('policy');
-  if (!policy.ENABLE_SIGNUP) refuse(c, 403, '目前没有开放注册权限。', 'Sign-up is closed.');
+  if (!policy.ENABLE_SIGNUP)
+    refuse(c, 403, '现在不开放注册，请联系学校。', 'Sign-up is closed. Contact your school.');
   requirePassword(c, form.password);
   const person = newPerson({
     name: textOf(form.name).trim() || '新同学',
@@ -150,10 +151,20 @@ export function requireFreeLogin(
   { email = '', phone = '' }: Partial<Person>,
 ) {
   if (personByEmail(platform, email)) {
-    refuse(c, 409, '该邮箱已注册，请直接登录。', 'This email is already registered.');
+    refuse(
+      c,
+      409,
+      '这个邮箱已经注册，请直接登录。',
+      'This email already has an account. Sign in instead.',
+    );
   }
   if (personByPhone(platform, phone)) {
-    refuse(c, 409, '该手机号已注册，请直接登录。', 'This phone number is already registered.');
+    refuse(
+      c,
+      409,
+      '这个手机号已经注册，请直接登录。',
+      'This phone number already has an account. Sign in instead.',
+    );
   }
 }
 
@@ -222,7 +233,12 @@ export function requireCode(
   code: unknown,
 ) {
   if (!isRightCode(c, platform, target, purpose, code)) {
-    refuse(c, 400, '验证码不正确或已过期。', 'The verification code is wrong or has expired.');
+    refuse(
+      c,
+      400,
+      '验证码不正确或已过期，请核对或重新发送。',
+      'This code is wrong or has expired. Check it or send a new one.',
+    );
   }
   platform.codes.spend(target, purpose);
 }

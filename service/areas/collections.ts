@@ -65,7 +65,12 @@ export function collections(platform: Platform) {
       const { parent_id } = await bodyOf(c);
       const parent = folders.get(textOf(parent_id)) && mine(c, folders, textOf(parent_id));
       if (parent && familyOf(platform, folder).has(parent.id)) {
-        refuse(c, 400, '文件夹不能放进它自己里面，请选择别处。', 'A folder cannot hold itself.');
+        refuse(
+          c,
+          400,
+          '文件夹不能放进它自己里面，请选择别处。',
+          'A folder cannot be moved into itself. Choose another place.',
+        );
       }
       return c.json(change(folder, { parent_id: parent?.id ?? null }));
     })

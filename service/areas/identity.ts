@@ -132,16 +132,13 @@ export function identity(platform: Platform) {
 
     .get('/personal-token', active, (c) => {
       const key = vault.open(c.var.person.api_key);
-      return key ? c.json({ api_key: key }) : c.json({ detail: '还没有创建 API 密钥。' }, 404);
+      return key
+        ? c.json({ api_key: key })
+        : refuse(c, 404, '还没有创建 API 密钥。', 'No API key has been created yet.');
     })
     .post('/personal-token', active, (c) => {
       if (!settings.read('policy').ENABLE_API_KEYS) {
-        refuse(
-          c,
-          403,
-          '管理员没有开放 API 密钥权限。',
-          'Please sign in as usual: API keys are off.',
-        );
+        refuse(c, 403, '管理员没有开放 API 密钥。', 'API keys are turned off.');
       }
       const api_key = `tk-${randomBytes(24).toString('base64url')}`;
       people.change(c.var.person.id, {

@@ -76,7 +76,7 @@ export function me(platform: Platform) {
     })
     .post('/phone/email-code/send', (c) => {
       const { email } = c.var.person;
-      if (!email) refuse(c, 400, '账号还没有绑定邮箱。', 'No email address is bound yet.');
+      if (!email) refuse(c, 400, '账号还没有邮箱。', 'This account has no email yet.');
       return c.json(codes.send(email, 'phone'));
     })
     .post('/phone/bind', async (c) => {
@@ -97,7 +97,12 @@ export function me(platform: Platform) {
       const { person } = c.var;
       const { confirmation, password } = await bodyOf(c);
       if (isLastAdministrator(platform, person)) {
-        refuse(c, 409, '最后一位管理员的权限需要保留。', 'The last administrator has to stay.');
+        refuse(
+          c,
+          409,
+          '你是最后一位管理员。先把另一个人设为管理员，再删除账号。',
+          'You are the last administrator. Make somebody else one before you delete your account.',
+        );
       }
       if (confirmation !== CONFIRMATION) {
         refuse(c, 400, `请输入 ${CONFIRMATION} 确认。`, `Type ${CONFIRMATION} to confirm.`);

@@ -126,8 +126,8 @@ function keepOneAdministrator(c: Context, platform: Platform, person: Person) {
   refuse(
     c,
     409,
-    '这是最后一位管理员，权限和账号都需要保留。',
-    'This is the last administrator and has to stay one.',
+    '这是最后一位管理员。先把另一个人设为管理员。',
+    'This is the last administrator. Make somebody else one first.',
   );
 }
 

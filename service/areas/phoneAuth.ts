@@ -1,6 +1,6 @@
 import { type Context, Hono } from 'hono';
 import { captchaImage, captchaText } from '../base/captcha.ts';
-import { active, bodyOf, type Json, refuse, type Visit } from '../base/http.ts';
+import { active, bodyOf, type Json, refuse, speaksChinese, type Visit } from '../base/http.ts';
 import { endOtherSessions, startSession } from '../base/sessions.ts';
 import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';
@@ -56,8 +56,13 @@ export function phoneAuth(platform: Platform) {
 
       const { ENABLE_SIGNUP, DEFAULT_USER_ROLE } = settings.read('policy');
       if (!ENABLE_SIGNUP)
-        refuse(c, 403, '该手机号尚未注册，请输入其他账号。', 'Sign-up is closed.');
-      const name = `同学${number.slice(-4)}`;
+        refuse(
+          c,
+          403,
+          '这个手机号还没有账号，现在也不开放注册。请联系学校。',
+          'This phone number has no account, and sign-up is closed. Contact your school.',
+        );
+      const name = `${speaksChinese(c) ? '同学' : 'Student '}${number.slice(-4)}`;
       const person = people.put(newPerson({ phone: number, name, role: DEFAULT_USER_ROLE }));
       return welcome(c, platform, person, { created_account: true });
     })
@@ -85,7 +90,7 @@ export function phoneAuth(platform: Platform) {
     .get('/phone', (c) => c.json(phoneBindingOf(c.var.person)))
     .post('/send-current-code', (c) => {
       const { phone } = c.var.person;
-      if (!phone) refuse(c, 400, '账号还没有绑定手机号。', 'No phone number is bound yet.');
+      if (!phone) refuse(c, 400, '账号还没有手机号。', 'This account has no phone number yet.');
       return c.json(codes.send(phone, 'current'));
     })
     .post('/bind-phone', async (c) => {
@@ -134,8 +139,8 @@ export function bindPhone(c: Context<Visit>, platform: Platform, given: unknown,
     refuse(
       c,
       400,
-      '请输入当前手机号或邮箱收到的验证码。',
-      'Verify your current phone number first.',
+      '请先输入发到当前手机号或邮箱的验证码。',
+      'First enter the code sent to your current phone number or email.',
     );
   }
   requireCode(c, platform, phone, 'bind', form.code);
@@ -168,8 +173,8 @@ export function bindEmail(c: Context<Visit>, platform: Platform, given: unknown,
     refuse(
       c,
       409,
-      '该邮箱已绑定其他账号，请输入其他邮箱。',
-      'This email belongs to another account.',
+      '这个邮箱属于另一个账号，请换一个。',
+      'This email belongs to another account. Use a different one.',
     );
   }
   const merged = platform.store.together(() => {

@@ -47,7 +47,12 @@ export const signedIn: MiddlewareHandler<Visit> = async (c, next) => {
 export const active: MiddlewareHandler<Visit> = async (c, next) => {
   if (!c.var.person) refuse(c, 401, '请登录后继续。', 'Please sign in to continue.');
   if (c.var.person.role === 'pending') {
-    refuse(c, 403, '账号尚未激活，暂无权限。', 'Please sign in with an activated account.');
+    refuse(
+      c,
+      403,
+      '你的账号还没有激活，请联系管理员。',
+      'Your account is not active yet. Contact your administrator.',
+    );
   }
   await next();
 };
@@ -55,7 +60,7 @@ export const active: MiddlewareHandler<Visit> = async (c, next) => {
 export const administrator: MiddlewareHandler<Visit> = async (c, next) => {
   if (!c.var.person) refuse(c, 401, '请登录后继续。', 'Please sign in to continue.');
   if (c.var.person.role !== 'admin') {
-    refuse(c, 403, '您没有权限执行此操作。', 'Only administrators may do this.');
+    refuse(c, 403, '只有管理员可以这样做。', 'Only administrators can do this.');
   }
   await next();
 };
