@@ -2,7 +2,7 @@ import { expect, type Page } from '@playwright/test';
 
 /** What somebody does in a chat, by the names that they read or hear. */
 export function chatOn(page: Page) {
-  const composer = page.getByRole('textbox', { name: /^(有什么可以帮您？|发送消息)$/ });
+  const composer = page.getByRole('textbox', { name: /^(把题目或问题写在这里|发送消息)$/ });
   const thread = page.getByRole('log');
   /** There is one while nothing is being answered. */
   const send = page.getByRole('button', { name: '发送消息' });

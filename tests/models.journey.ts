@@ -13,7 +13,7 @@ test('two models become the default, and both answer the next question', async (
 
   await page.reload();
   await expect(page.locator('.tn-model-trigger')).toHaveText(['Tarnis Max', 'Tarnis Standard']);
-  await page.getByRole('button', { name: '生成针对练习' }).click();
+  await page.getByRole('button', { name: '出几道练习题' }).click();
   await expect(page).toHaveURL(/dialogue/);
   await expect(page.locator('.copy-response-button')).toHaveCount(2);
 });
