@@ -1,14 +1,13 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { render } from 'vitest-browser-svelte';
 import Markdown from '#content/Markdown.svelte';
 
 const fence = (language: string, code: string) => `\`\`\`${language}\n${code}\n\`\`\``;
 const chart = { mark: 'bar', data: { values: [{ a: 1 }] }, encoding: { y: { field: 'a' } } };
-const schema = { $schema: 'https://vega.github.io/schema/vega-lite/v6.json' };
 
 test.each([
-  ['a diagram', fence('mermaid', 'flowchart LR\n  Read --> Solve'), 'Solve'],
-  ['a chart', fence('vega', JSON.stringify({ ...schema, ...chart })), 'a'],
+  ['a diagram', fence('Mermaid', 'flowchart LR\n  Read --> Solve'), 'Solve'],
+  ['a chart', fence('vega-lite', JSON.stringify(chart)), 'a'],
 ])('%s is drawn', async (_, content, label) => {
   const screen = await render(Markdown, { content });
   await expect.element(screen.getByText(label, { exact: true }).first()).toBeVisible();
@@ -23,17 +22,11 @@ test('what cannot be drawn shows the reason above its code', async () => {
   await expect.element(screen.getByText(/flowchart LR/)).toBeVisible();
 });
 
-test('a chart loads only what is open to everyone', async () => {
-  const load = vi.spyOn(window, 'fetch').mockResolvedValue(Response.json([{ a: 7 }]));
-  const data = { url: '/private.json' };
-  const content = fence('vega-lite', JSON.stringify({ ...schema, ...chart, data }));
+test('a chart without end leaves the page alone, and is given up', async () => {
+  const endless = { transform: [{ type: 'sequence', start: 0, stop: 5e9 }] };
+  const content = fence('vega', JSON.stringify({ data: [{ name: 'a', ...endless }] }));
   const screen = await render(Markdown, { content });
-  await expect.element(screen.getByText('7', { exact: true })).toBeVisible();
-  expect(load).toHaveBeenCalledWith(
-    '/private.json',
-    expect.objectContaining({ credentials: 'omit' }),
-  );
-  load.mockRestore();
+  await expect.element(screen.getByText(/It takes too long to compute/)).toBeVisible();
 });
 
 test('a link in a diagram leaves the chat open', async () => {
