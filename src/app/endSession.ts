@@ -18,6 +18,7 @@ import { gatherDrafts, storeOf } from '#app/personalStore.ts';
 import { STORAGE_KEYS } from '#app/storageKeys.ts';
 import { user } from '#app/stores.ts';
 import { localStore, sessionStore } from '#base/browserStorage.ts';
+import { wait } from '#base/idle.ts';
 import { textKey } from '#base/textKey.ts';
 
 const clearers = new Set<() => void>();
@@ -35,7 +36,9 @@ export function beforeSessionEnd(write: () => unknown): () => void {
   return () => void writers.delete(write);
 }
 
-const writeAll = () => Promise.all([...writers].map((write) => write()));
+/** What takes longer has been written down on this device. */
+const writeAll = () =>
+  Promise.race([Promise.all([...writers].map((write) => write())), wait(3000)]);
 
 /** Whoever uses this tab next finds nothing of the person. */
 function forgetPerson() {
@@ -151,7 +154,7 @@ export function followOtherTabs(): () => void {
       if (!person) return;
       if (key === SIGNED_OUT && newValue === person.id)
         void startAfresh('/access', { keepDrafts: false });
-      else if (key === TOKEN_KEY && !newValue) void startAfresh('/access');
+      else if (key === TOKEN_KEY && !newValue) void startAfresh(signInUrlFor(location));
       else if (key === TOKEN_KEY) void followToken();
     }),
     // A page that slept may have missed it.

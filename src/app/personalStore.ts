@@ -33,6 +33,9 @@ export function joinPersons(from: string, to: string) {
   if (sessionStore.read(STORAGE_KEYS.person) === from) sessionStore.write(STORAGE_KEYS.person, to);
 }
 
+/** Begins the names of chats that the service doesn't have as they are here. */
+export const UNSAVED_CHAT = 'unsaved-';
+
 const isDraft = (name: string) => name.startsWith(STORAGE_KEYS.draft);
 
 /** Reads the drafts of this tab; calling the answer puts them aside until their person comes back. */

@@ -77,13 +77,13 @@ export class ChatPage implements OpenChat {
         if (listed) this.title = listed.title;
       }),
       on(document, 'visibilitychange', () => {
-        if (document.hidden) this.session.secure();
+        if (document.hidden) void this.session.secure();
         else {
           this.session.watchdog.check();
           void this.session.catchUp();
         }
       }),
-      on(window, 'pagehide', () => this.session.secure()),
+      on(window, 'pagehide', () => void this.session.secure()),
       on(window, 'online', () => this.session.onOnline()),
       beforeSessionEnd(() => this.session.secure()),
     ];

@@ -36,11 +36,7 @@ export interface ChatView {
 
 /** Chats that a page shows, or that still have something on its way. */
 export const liveChats = new Map<string, LiveChat>();
-beforeSessionEnd(async () => {
-  const chats = [...liveChats.values()];
-  for (const chat of chats) chat.secure();
-  await Promise.all(chats.map(({ saves }) => saves.settled()));
-});
+beforeSessionEnd(() => Promise.all([...liveChats.values()].map((chat) => chat.secure())));
 onSessionEnd(() => liveChats.clear());
 
 /** A chat with answers on their way: how they arrive, fall silent, are stopped and are left behind. */
@@ -127,13 +123,14 @@ export class LiveChat extends StoredChat {
     this.#retire();
   }
 
-  /** The window may close at any moment. */
-  secure() {
+  /** The window may close at any moment. Done when what is on its way has arrived, or can't. */
+  secure(): Promise<void> {
     this.composer.flushDraft();
     this.delivery.flushAll();
     // An answer that is being reported is not saved yet.
     if (this.saves.busy || this.#errands || this.runs.all.some(({ abort }) => abort))
       this.saveSoon();
+    return this.saves.settled();
   }
 
   /** The chat has been deleted: nothing of it is written any more. */

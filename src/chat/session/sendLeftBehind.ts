@@ -14,8 +14,9 @@ async function send(name: string) {
   // Nobody is waiting for it here.
   chat.saves.told = true;
   // A stored chat takes it up when it is read.
-  if (chat.id && (await chat.load())) return;
-  if (chat.id && !isGone(chat.loadError)) return;
-  chat.beginAnew();
-  await chat.restoreUnsaved(name);
+  if (!chat.id || (!(await chat.load()) && isGone(chat.loadError))) {
+    chat.beginAnew();
+    await chat.restoreUnsaved(name);
+  }
+  await chat.saves.settled();
 }

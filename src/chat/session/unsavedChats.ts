@@ -1,5 +1,5 @@
 import { get } from 'svelte/store';
-import { storeOf } from '#app/personalStore.ts';
+import { storeOf, UNSAVED_CHAT } from '#app/personalStore.ts';
 import { user } from '#app/stores.ts';
 import { isRecord, parseJson } from '#base/records.ts';
 import type { TreeChanges } from '#chat/record/treeChanges.ts';
@@ -17,7 +17,6 @@ export interface Unsaved {
   folderId?: string;
 }
 
-const PREFIX = 'unsaved-';
 const NEW = 'new-';
 /** A chat that the service has never seen has no id. */
 export const nameNewChat = () => NEW + crypto.randomUUID();
@@ -31,14 +30,14 @@ const homeless = new Set<string>();
 export function keepUnsaved(name: string, unsaved: Unsaved) {
   // Nobody's words are kept for nobody.
   if (!get(user)) return;
-  const isKept = store().write(PREFIX + name, JSON.stringify({ ...unsaved, page }));
+  const isKept = store().write(UNSAVED_CHAT + name, JSON.stringify({ ...unsaved, page }));
   if (isKept) homeless.delete(name);
   else homeless.add(name);
 }
 
 export function forgetUnsaved(name: string) {
   homeless.delete(name);
-  store().remove(PREFIX + name);
+  store().remove(UNSAVED_CHAT + name);
 }
 
 // Each page looks after its own chats. What a page leaves behind is taken over by one other.
@@ -59,7 +58,7 @@ const alone = <Result>(act: () => Promise<Result>): Promise<Result> =>
   locks ? locks.request('tarnis.unsaved', act) : act();
 
 function read(name: string): (Unsaved & { page: unknown }) | null {
-  const unsaved = parseJson(store().read(PREFIX + name), null);
+  const unsaved = parseJson(store().read(UNSAVED_CHAT + name), null);
   return isRecord(unsaved) && isRecord(unsaved.changes) && isRecord(unsaved.changes.after)
     ? (unsaved as unknown as Unsaved & { page: unknown })
     : null;
@@ -81,8 +80,8 @@ export const takeUnsaved = (name: string): Promise<Unsaved | null> =>
 export async function leftBehind(): Promise<string[]> {
   const names = store()
     .names()
-    .filter((name) => name.startsWith(PREFIX))
-    .map((name) => name.slice(PREFIX.length));
+    .filter((name) => name.startsWith(UNSAVED_CHAT))
+    .map((name) => name.slice(UNSAVED_CHAT.length));
   if (!names.length) return [];
   const open = await openPages();
   return names.filter((name) => {
