@@ -3,7 +3,7 @@ import { createChat } from '../../service/areas/chats.ts';
 import type { Platform } from '../../service/platform.ts';
 import { startClient } from './client.ts';
 import type { Figure } from './figure.ts';
-import { workOf } from './mainThread.ts';
+import { workOf, workPerPicture } from './mainThread.ts';
 
 const DAY = 86_400;
 
@@ -66,6 +66,38 @@ async function openingWork(page: Page, isStale: boolean) {
   return least;
 }
 
+/** The work of a search that finds a page of chats, and that of a single key typed into its field. */
+async function searchingWork(browser: Browser, page: Page) {
+  const session = await page.context().newCDPSession(page);
+  await session.send('Performance.enable');
+  const answer = () => page.waitForResponse(/conversations\/search/);
+  const least = { answer: Infinity, key: Infinity };
+  await page.keyboard.press('Control+k');
+  const field = page.getByRole('dialog').getByRole('combobox');
+  for (let run = 0; run < 7; run++) {
+    await field.fill('');
+    const none = answer();
+    const pictures = await workPerPicture(browser, page, async () => {
+      for (const key of 'xyz') {
+        await page.keyboard.press(key);
+        await page.waitForTimeout(50);
+      }
+    });
+    least.key = Math.min(least.key, Math.max(...pictures));
+    await none;
+    await page.waitForTimeout(300);
+    const work = await workOf(session, async () => {
+      const found = answer();
+      await field.fill('对话');
+      await found;
+      await page.waitForTimeout(500);
+    });
+    least.answer = Math.min(least.answer, work);
+  }
+  await page.keyboard.press('Escape');
+  return least;
+}
+
 export async function* sidebarFigures(browser: Browser): AsyncGenerator<Figure> {
   const { address, platform, close } = await startClient({ control: true });
   const few = await enter(browser, address, platform, 60);
@@ -88,6 +120,20 @@ export async function* sidebarFigures(browser: Browser): AsyncGenerator<Figure> 
         limit: 1.5,
       };
     }
+    const [searched, beside] = [
+      await searchingWork(browser, many),
+      await searchingWork(browser, few),
+    ];
+    yield {
+      name: 'a search among 3,000 chats beside 60',
+      ratio: searched.answer / beside.answer,
+      limit: 1.5,
+    };
+    yield {
+      name: 'work for a key in the search field, beside a frame',
+      ratio: searched.key / (1000 / 60),
+      limit: 1,
+    };
   } finally {
     await few.close();
     await many.close();
