@@ -3,6 +3,7 @@ import { render } from 'vitest-browser-svelte';
 import { settings } from '#app/stores.ts';
 import Markdown from '#content/Markdown.svelte';
 import MarkdownHtml from '#content/MarkdownHtml.svelte';
+import { loadMathRenderer } from '#content/math/mathRenderer.ts';
 import { samples } from '#gallery/contentSamples.ts';
 
 const words = (count: number) => Array.from({ length: count }, (_, at) => `word${at}`).join(' ');
@@ -87,6 +88,19 @@ test('a notice keeps to its place, asks for nothing and opens its links beside t
   expect(notice.querySelector('form, style')).toBeNull();
   const covering = notice.querySelector('[style]')!.getBoundingClientRect();
   expect(covering.height).toBeLessThanOrEqual(notice.getBoundingClientRect().height);
+});
+
+test('paper takes all of a long text, with its formulas', async () => {
+  const formulas = Array.from({ length: 90 }, (_, at) => `So $x_{${at}}$ is.\n\n`).join('');
+  const content = `${words(1500)}\n\n${formulas}This ends it`;
+  await loadMathRenderer();
+  const screen = await render(Markdown, { content });
+  expect(screen.container.textContent).not.toContain('ends it');
+
+  dispatchEvent(new Event('beforeprint'));
+  expect(screen.container.textContent).toContain('ends it');
+  expect(screen.container.querySelectorAll('[role=math] .katex-html')).toHaveLength(90);
+  dispatchEvent(new Event('afterprint'));
 });
 
 test('what cannot be drawn shows as it was written', async () => {

@@ -1,3 +1,4 @@
+import { flushSync, tick } from 'svelte';
 import { writable } from 'svelte/store';
 
 /** What is drawn when: formulas and pieces of long texts come with the reader's eye, or all for paper. */
@@ -10,7 +11,11 @@ let listening = false;
 export function installPrintRenderListeners() {
   if (listening || typeof window === 'undefined') return;
   listening = true;
-  window.addEventListener('beforeprint', () => katexForceRender.set(true));
+  window.addEventListener('beforeprint', () => {
+    katexForceRender.set(true);
+    // The browser takes the page as it is when this returns.
+    flushSync();
+  });
   window.addEventListener('afterprint', () => katexForceRender.set(false));
   window
     .matchMedia('print')
@@ -49,5 +54,6 @@ const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 /** Resolves when no formula inside the element is pending, or when the time is up. */
 export async function waitForKatexRender(element: Element, timeout = 4000) {
   const end = performance.now() + timeout;
+  await tick();
   while (performance.now() < end && element.querySelector('.tn-katex-pending')) await pause(32);
 }

@@ -112,10 +112,11 @@ export function requestMathRender(
 const AT_ONCE_BUDGET = 6;
 let spentAtOnce = 0;
 
-/** The formula now, if it is there or there is time for it; else nothing. */
-export function renderMathAtOnce(tex: string, displayMode: boolean): string {
+/** The formula now, if it is there or there is time for it; else nothing. Paper does not wait. */
+export function renderMathAtOnce(tex: string, displayMode: boolean, force = false): string {
   const cached = cachedMathHtml(tex, displayMode);
-  if (cached || !isMathRendererLoaded() || spentAtOnce >= AT_ONCE_BUDGET) return cached;
+  const hasTime = force || spentAtOnce < AT_ONCE_BUDGET;
+  if (cached || !isMathRendererLoaded() || !hasTime) return cached;
   if (spentAtOnce === 0) requestAnimationFrame(() => (spentAtOnce = 0));
   const start = performance.now();
   const html = renderMathHtml(tex, displayMode);
