@@ -7,7 +7,7 @@ import {
 } from '#api/people.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import { flushDeferredCommits } from '#app/deferredCommits.ts';
-import { user } from '#app/stores.ts';
+import { showSettings, user } from '#app/stores.ts';
 import { textKey, textKeys } from '#base/textKey.ts';
 
 const REFUSALS: Record<string, string> = textKeys({
@@ -67,6 +67,7 @@ export class AccountDeletion {
     }
     // The account is gone, whatever happens from here on.
     await wipeLocalData();
+    showSettings.set(false);
     user.set(undefined);
     await leaveFor('/access');
   };
