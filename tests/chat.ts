@@ -32,6 +32,10 @@ export const signInNewcomer = (page: Page, service = '') =>
 /** Opens the sign-in page and fills it in, the picture's code too: Enter signs in. */
 export async function fillSignIn(page: Page, address: string, email: string) {
   await page.goto(address);
+  await fillSignInForm(page, email);
+}
+
+export async function fillSignInForm(page: Page, email: string) {
   await expect(page.getByRole('img', { name: '图形验证码' })).toBeVisible();
   const picture = page.waitForResponse('**/phone-auth/captcha');
   await page.getByRole('tab', { name: '邮箱' }).click();

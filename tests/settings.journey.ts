@@ -1,0 +1,109 @@
+import { expect, test, type Page } from '@playwright/test';
+import { chatOn, fillSignInForm, signInNewcomer } from './chat.ts';
+
+const SETTINGS = '/tarnis/platform/v2/people/user/settings';
+
+const readSettings = async ({ request }: Page) => (await (await request.get(SETTINGS)).json()).ui;
+const writeSettings = ({ request }: Page, ui: object) =>
+  request.post(`${SETTINGS}/update`, { data: { ui } });
+
+async function openSettings(page: Page, tab: string) {
+  await expect(chatOn(page).composer).toBeVisible();
+  await page.keyboard.press('Control+.');
+  await page.getByRole('dialog', { name: '设置' }).getByRole('tab', { name: tab }).click();
+}
+
+const codeFor = async ({ request }: Pick<Page, 'request'>, target: string) => {
+  const codes = await (await request.get('/tarnis/control/codes')).json();
+  return codes.find((sent: { target: string }) => sent.target === target).code;
+};
+
+test('two devices that change different settings keep both, and what neither of them knows', async ({
+  page: laptop,
+  browser,
+}) => {
+  const { account } = await (await signInNewcomer(laptop)).json();
+  await writeSettings(laptop, { later: { kept: true } });
+  await laptop.goto('/');
+  const tablet = await (await browser.newContext()).newPage();
+  await tablet.request.post('/tarnis/control/sign-in', { data: { person: account.id } });
+  await tablet.goto('/');
+
+  await openSettings(tablet, '音频');
+  await openSettings(laptop, '音频');
+  await laptop.getByRole('switch', { name: '自动朗读回答' }).click();
+  await expect.poll(() => readSettings(laptop)).toMatchObject({ responseAutoPlayback: true });
+  await tablet.getByLabel('朗读速度').fill('1.5');
+  await tablet.getByRole('button', { name: '保存' }).click();
+  await expect(tablet.getByText('设置已保存')).toBeVisible();
+  expect(await readSettings(laptop)).toMatchObject({
+    later: { kept: true },
+    responseAutoPlayback: true,
+    audio: { tts: { playbackRate: 1.5 } },
+  });
+});
+
+test('an account that joins another goes on as that one, with nothing of its own settings', async ({
+  page,
+  playwright,
+  baseURL,
+}) => {
+  const email = `zhou-${Date.now()}@example.com`;
+  const request = await playwright.request.newContext({ baseURL });
+  const verification = '/tarnis/platform/v2/identity/verification';
+  await request.post(`${verification}/send`, { data: { email } });
+  const form = { email, name: '周舟', password: 'Tarnis2026' };
+  const code = await codeFor({ request }, email);
+  await request.post(`${verification}/register`, { data: { ...form, code } });
+
+  await signInNewcomer(page);
+  await writeSettings(page, { system: '只说英语', responseAutoPlayback: true });
+  await page.goto('/');
+  await openSettings(page, '账号');
+  await expect(page.getByLabel('姓名')).toHaveValue('王小雨');
+  await page.getByRole('button', { name: '绑定 登录邮箱' }).click();
+  const dialog = page.getByRole('dialog', { name: '绑定登录邮箱' });
+  await dialog.getByLabel('邮箱', { exact: true }).fill(email);
+  await dialog.getByRole('button', { name: '发送验证码' }).click();
+  await expect(dialog.getByRole('button', { name: /秒后可重发/ })).toBeVisible();
+  await dialog.getByLabel('邮箱验证码 1').fill(await codeFor(page, email));
+  await dialog.getByRole('button', { name: '绑定' }).click();
+
+  await expect(page.getByText('手机号已并入这个邮箱的账号')).toBeVisible();
+  await expect(page.getByLabel('姓名')).toHaveValue('周舟');
+  await page.getByRole('tab', { name: '音频' }).click();
+  const readAloud = page.getByRole('switch', { name: '自动朗读回答' });
+  await expect(readAloud).not.toBeChecked();
+  await readAloud.click();
+  await expect.poll(() => readSettings(page)).toMatchObject({ responseAutoPlayback: true });
+  expect(await readSettings(page)).not.toHaveProperty('system');
+  await page.keyboard.press('Escape');
+  // Models and chats are those of the other account, too.
+  await chatOn(page).ask('你好');
+  await expect(chatOn(page).send).toBeVisible();
+});
+
+test('a deleted account leaves the page to the next student, who finds nothing of it', async ({
+  page,
+}) => {
+  await signInNewcomer(page);
+  await writeSettings(page, { system: '只说英语' });
+  await page.goto('/');
+  await chatOn(page).composer.fill('只有我能看到');
+  await openSettings(page, '账号');
+  await page.getByRole('button', { name: '删除账号' }).click();
+  const dialog = page.getByRole('dialog', { name: '删除账号' });
+  await dialog.getByRole('button', { name: '继续删除账号' }).click();
+  await dialog.getByLabel('确认文字').fill('DELETE');
+  await dialog.getByRole('button', { name: '永久删除账号' }).click();
+  await expect(page).toHaveURL('/access');
+  expect(await page.evaluate(() => ({ ...localStorage, ...sessionStorage }))).toEqual({});
+
+  await fillSignInForm(page, 'student@tarnis.local');
+  await page.keyboard.press('Enter');
+  const { composer, ask } = chatOn(page);
+  await expect(composer).toHaveValue('');
+  const question = page.waitForRequest('**/chat/completions');
+  await ask('你好');
+  expect((await question).postData()).not.toContain('只说英语');
+});
