@@ -1,11 +1,12 @@
 import { isRecord, type Json } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
+import type { Person } from '../records.ts';
 import { nameReadings, readingsOf } from './attachments.ts';
 import { resolveModel } from './catalogue.ts';
 import { demoAnswer } from './demo/answer.ts';
 import { languageOf } from './demo/topics.ts';
 import { isHouseModel } from './houseModels.ts';
-import type { AnswerPiece } from './pieces.ts';
+import { type AnswerPiece, messageOf } from './pieces.ts';
 import { systemPrompt } from './prompt.ts';
 import { askProvider, findProvider } from './providers.ts';
 import type { Question, Say } from './question.ts';
@@ -32,13 +33,28 @@ export async function* answerOf(
     );
   }
   yield* nameReadings(readings);
+  let begun = false;
   try {
     const params = { ...model.params, ...setParams(question.body.params) };
     const system = systemPrompt(platform, question, model.instructions, readings);
-    yield* askProvider(platform, question, provider, { system, params, say }, signal);
+    const told = { system, params, say };
+    for await (const piece of askProvider(platform, question, provider, told, signal)) {
+      begun = true;
+      yield piece;
+    }
   } catch (error) {
     if (signal.aborted) throw error;
-    throw new Error(complaint(question, error, provider.connection.key, say), { cause: error });
+    const what = begun
+      ? say(
+          '回答中途断开了，请重试或换一个模型。',
+          'The answer broke off. Try again or choose another model.',
+        )
+      : say(
+          '这个模型没有回应，请重试或换一个模型。',
+          'This model did not respond. Try again or choose another one.',
+        );
+    const reason = reasonFor(question.person, error, provider.connection.key);
+    throw new Error(what + reason, { cause: error });
   }
 }
 
@@ -49,12 +65,7 @@ const setParams = (params: unknown): Json =>
   );
 
 /** Administrators read what the provider says; nobody reads the key in it. */
-function complaint({ person }: Question, error: unknown, key: string, say: Say) {
-  const general = say(
-    '这个模型没有回应，请重试或换一个模型。',
-    'This model did not respond. Try again or choose another one.',
-  );
-  if (person.role !== 'admin') return general;
-  const reason = error instanceof Error ? error.message : String(error);
-  return `${general} (${key ? reason.replaceAll(key, '…') : reason})`;
+function reasonFor({ role }: Person, error: unknown, key: string) {
+  const reason = messageOf(error);
+  return role === 'admin' ? ` (${key ? reason.replaceAll(key, '…') : reason})` : '';
 }

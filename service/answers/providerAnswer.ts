@@ -190,5 +190,8 @@ function callBlock(call: Call, say: Say) {
   const attributes = Object.entries({ ...call, result }).map(
     ([name, value]) => `${name}="${escape(value)}"`,
   );
-  return `<details type="tool_calls" done="true" ${attributes.join(' ')}>\n<summary>Tool Executed</summary>\n</details>\n\n`;
+  // Written so, JSON means the same and ends no block.
+  const given = call.arguments.replaceAll('<', '\\u003c').replaceAll('`', '\\u0060');
+  const title = say('工具：', 'Tool: ') + escape(call.name);
+  return `<details type="tool_calls" done="true" ${attributes.join(' ')}>\n<summary>${title}</summary>\n\`\`\`json\n${given}\n\`\`\`\n${result}\n</details>\n\n`;
 }
