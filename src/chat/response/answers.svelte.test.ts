@@ -126,6 +126,12 @@ test.each<[string, Partial<ChatMessage>, string[], string[]]>([
     ['Bec', 'partial answer kept'],
     ['Retry'],
   ],
+  [
+    'it was interrupted before a word',
+    { content: '', interrupted: true },
+    ['No answer was written.'],
+    ['partial answer kept'],
+  ],
 ])('when %s', async (_, answer, shown, absent) => {
   const screen = await show(answer);
   for (const text of shown) await expect.element(find(screen, text)).toBeInTheDocument();

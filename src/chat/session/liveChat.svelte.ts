@@ -322,7 +322,10 @@ export class LiveChat extends StoredChat {
       // Nobody asked for this, so nobody hears that it failed.
       if (run.taskId) void stopTask(readSessionToken(), run.taskId).catch(() => {});
     }
-    const text = 'Generation interrupted — partial answer kept. You can retry.';
+    const hasWords = runs.some(({ answerId }) => this.history.messages[answerId]?.content);
+    const text = hasWords
+      ? 'Generation interrupted — partial answer kept. You can retry.'
+      : 'No answer was written.';
     this.tell('warning', get(i18n).t(text));
   }
 
