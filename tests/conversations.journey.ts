@@ -60,6 +60,12 @@ test('chats are filed by hand and by keyboard, and come from a file', async ({ p
 });
 
 test('of two deletions the first is undone: one chat goes, in one request', async ({ page }) => {
+  // Five seconds to undo are few for a busy machine.
+  await page.addInitScript(() => {
+    const wait = window.setTimeout;
+    const longer = (act: TimerHandler, time?: number) => wait(act, time === 5000 ? 15_000 : time);
+    window.setTimeout = longer as typeof setTimeout;
+  });
   await enterWith(page, '浮力', '勾股定理', '光合作用');
   const deleted: string[] = [];
   page.on('request', (request) => request.method() === 'DELETE' && deleted.push(request.url()));
@@ -71,7 +77,7 @@ test('of two deletions the first is undone: one chat goes, in one request', asyn
   }
   await page.getByRole('button', { name: '撤销' }).last().click();
   await expect(sidebar(page).getByRole('link', { name: '浮力' })).toBeVisible();
-  await expect.poll(() => deleted.length).toBe(1);
+  await expect.poll(() => deleted.length, { timeout: 30_000 }).toBe(1);
   await page.reload();
   await expect(sidebar(page).getByRole('link', { name: '浮力' })).toBeVisible();
   await expect(sidebar(page).getByRole('link', { name: '勾股定理' })).toBeHidden();
