@@ -1,4 +1,3 @@
-import { mkdirSync } from 'node:fs';
 import type { Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
@@ -28,6 +27,7 @@ import { system } from './areas/system.ts';
 import { utilities } from './areas/utilities.ts';
 import { Codes } from './base/codes.ts';
 import { Contents } from './base/contents.ts';
+import { isFullDisk, takeFolder } from './base/folder.ts';
 import { Guesses } from './base/guesses.ts';
 import { answersTo } from './base/hosts.ts';
 import { speaksChinese, type Visit } from './base/http.ts';
@@ -50,7 +50,7 @@ export async function createService(given: Partial<Options> = {}) {
     announce: () => {},
     ...given,
   };
-  if (options.data) mkdirSync(options.data, { recursive: true, mode: 0o700 });
+  const lock = options.data && takeFolder(options.data);
 
   const store = new Store(options.data && join(options.data, 'tarnis.db'));
   const records = openCollections(store);
@@ -86,6 +86,7 @@ export async function createService(given: Partial<Options> = {}) {
       await platform.realtime.close();
       server.closeAllConnections();
       store.database.close();
+      if (lock) lock.close();
     },
   };
 }
@@ -136,6 +137,12 @@ function routes(platform: Platform) {
     // Who has gone meanwhile reads no answer.
     if (c.req.raw.signal.aborted) return c.body(null, 400);
     console.error(error);
+    if (isFullDisk(error)) {
+      const full = speaksChinese(c)
+        ? '磁盘已满，这次没有保存。请联系管理员清理空间。'
+        : 'The disk is full, so nothing was saved. Ask an administrator to make room.';
+      return c.json({ detail: full }, 507);
+    }
     return c.json({ detail: 'Internal error (500)' }, 500);
   });
   return app;

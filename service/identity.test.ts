@@ -103,6 +103,8 @@ test('a phone account that binds a known address moves there with its chats', as
 
   const me = service.as(String(session.session_ticket));
   await me.read('POST', '/conversations/new', { chat: { title: '从手机带来' } });
+  await me.read('POST', '/library/create', { name: '手机上的笔记' });
+  await me.read('POST', '/people/user/settings/update', { ui: { textScale: 1.2 } });
   const email = 'parent@tarnis.local';
   await me.read('POST', '/phone-auth/bind-email/send', { email });
   const code = await service.codeFor(email);
@@ -115,4 +117,8 @@ test('a phone account that binds a known address moves there with its chats', as
   const parent = service.as(String(bound.session_ticket));
   const chats = await parent.read<{ title: string }[]>('GET', '/conversations/');
   expect(chats.map(({ title }) => title)).toContain('从手机带来');
+  expect(JSON.stringify(await parent.read('GET', '/library/'))).toContain('手机上的笔记');
+  expect(await parent.read('GET', '/people/user/settings')).toMatchObject({
+    ui: { textScale: 1.2 },
+  });
 });

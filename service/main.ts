@@ -1,11 +1,18 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { createService } from './app.ts';
+import { whyNoStart } from './base/folder.ts';
 import { demoLogins } from './seeds/people.ts';
 
 const client = join(import.meta.dirname, '..', 'build');
 const { TARNIS_DATA = join(import.meta.dirname, '..', '.data') } = process.env;
 const demoPassword = process.env.TARNIS_DEMO_PASSWORD ?? 'Tarnis2026';
+
+const { PORT = '4180' } = process.env;
+const giveUp = (error: unknown): never => {
+  console.error(whyNoStart(error, TARNIS_DATA, PORT));
+  process.exit(1);
+};
 
 const service = await createService({
   data: TARNIS_DATA === ':memory:' ? undefined : TARNIS_DATA,
@@ -14,14 +21,8 @@ const service = await createService({
   control: process.env.TARNIS_CONTROL === '1',
   demoPassword,
   announce: (line) => console.log(line),
-});
-const port = Number(process.env.PORT ?? 4180);
-const address = await service.listen(port).catch((error) => {
-  console.error(
-    error.code === 'EADDRINUSE' ? `Port ${port} is taken. Choose one with PORT.` : error,
-  );
-  process.exit(1);
-});
+}).catch(giveUp);
+const address = await service.listen(PORT.trim() ? Number(PORT) : NaN).catch(giveUp);
 
 const accounts = demoLogins(service.platform).join('\n  ');
 const password = process.env.TARNIS_DEMO_PASSWORD ? 'as you set it' : demoPassword;
@@ -30,3 +31,6 @@ console.log(`Tarnis: ${address}\n\nDemo accounts, password ${password}:\n  ${acc
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.once(signal, () => void service.close().then(() => process.exit()));
 }
+
+// Work in the background that fails must not take everybody's service with it.
+process.on('unhandledRejection', (error) => console.error(error));

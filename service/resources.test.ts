@@ -3,6 +3,14 @@ import { utils, write } from '@e965/xlsx';
 import { expect, test } from 'vitest';
 import { API, startService } from './testService.ts';
 
+// Built before anybody is connected: it takes seconds on a busy machine.
+const office = 'http://schemas.openxmlformats.org';
+const paragraphs = '<w:p><w:r><w:t>!</w:t></w:r></w:p>'.repeat(3_000_000);
+const bomb = archive({
+  '_rels/.rels': `<Relationships xmlns="${office}/package/2006/relationships"><Relationship Id="r" Type="${office}/officeDocument/2006/relationships/officeDocument" Target="word/document.xml"/></Relationships>`,
+  'word/document.xml': `<w:document xmlns:w="${office}/wordprocessingml/2006/main"><w:body>${paragraphs}</w:body></w:document>`,
+});
+
 const service = await startService();
 const token = await service.signIn('student');
 const student = service.as(token);
@@ -79,6 +87,15 @@ test('the bytes come back whole or in part, to those who may see them', async ()
   expect((await service.as('').send('GET', path)).status).toBe(200);
 });
 
+test('a small document that unpacks to more than the machine has ends nothing but its reading', async () => {
+  expect(bomb.length).toBeLessThan(2 ** 20);
+
+  const { id } = await upload(new File([bomb], 'essay.docx'));
+  const reading = process(id);
+  expect((await student.send('GET', '/identity/me')).status).toBe(200);
+  expect((await reading).at(-2)).toContain('无法读取这个文件');
+});
+
 /** A zip archive, as far as readers of documents look. */
 function archive(files: Record<string, string>) {
   const bodies: Buffer[] = [];
@@ -101,18 +118,3 @@ function archive(files: Record<string, string>) {
   end.writeUInt32LE(Buffer.concat(bodies).length, 12);
   return Buffer.concat([...bodies, ...list, Buffer.from('PK\x05\x06'), end]);
 }
-
-test('a small document that unpacks to more than the machine has ends nothing but its reading', async () => {
-  const office = 'http://schemas.openxmlformats.org';
-  const paragraphs = '<w:p><w:r><w:t>!</w:t></w:r></w:p>'.repeat(4_000_000);
-  const bomb = archive({
-    '_rels/.rels': `<Relationships xmlns="${office}/package/2006/relationships"><Relationship Id="r" Type="${office}/officeDocument/2006/relationships/officeDocument" Target="word/document.xml"/></Relationships>`,
-    'word/document.xml': `<w:document xmlns:w="${office}/wordprocessingml/2006/main"><w:body>${paragraphs}</w:body></w:document>`,
-  });
-  expect(bomb.length).toBeLessThan(2 ** 20);
-
-  const { id } = await upload(new File([bomb], 'essay.docx'));
-  const reading = process(id);
-  expect((await student.send('GET', '/identity/me')).status).toBe(200);
-  expect((await reading).at(-2)).toContain('无法读取这个文件');
-});

@@ -1,7 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { startService } from './testService.ts';
 
 const data = mkdtempSync(join(tmpdir(), 'tarnis-'));
@@ -25,4 +25,23 @@ test('sessions, chats, files, settings and keys outlive the service', async () =
   expect(await (await after.send('GET', `/resources/${file.id}/content`)).text()).toBe('Notes');
   expect(await after.read('GET', '/people/user/settings')).toEqual({ ui: { textScale: 1.2 } });
   expect(await after.read('GET', '/identity/personal-token')).toEqual({ api_key });
+});
+
+test('a full disk lets people read, and says so when they write; a folder has one service', async () => {
+  const folder = join(data, 'full');
+  const service = await startService({ data: folder });
+  await expect(startService({ data: folder })).rejects.toThrow(/locked/);
+  const student = service.as(await service.signIn('student'));
+  const { database } = service.platform.store;
+  database.exec('PRAGMA max_page_count = 1');
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+
+  const [chat] = await student.read<{ id: string }[]>('GET', '/conversations/');
+  await student.read('GET', `/conversations/${chat.id}`);
+  const long = { ui: { note: 'x'.repeat(1e6) } };
+  const response = await student.send('POST', '/people/user/settings/update', long);
+  expect([response.status, (await response.json()).detail]).toEqual([
+    507,
+    expect.stringContaining('磁盘已满'),
+  ]);
 });

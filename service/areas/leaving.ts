@@ -1,7 +1,10 @@
+import { isRecord, type Json } from '../base/http.ts';
 import { endOtherSessions } from '../base/sessions.ts';
+import { Collection } from '../base/store.ts';
 import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';
 import { removeChat } from './chats.ts';
+import { movePicture } from './pictures.ts';
 
 /** Nobody could open the administration again. */
 export function isLastAdministrator(platform: Platform, { id }: Person) {
@@ -9,12 +12,50 @@ export function isLastAdministrator(platform: Platform, { id }: Person) {
   return administrators.length === 1 && administrators[0].id === id;
 }
 
-/** Gives everything that one person wrote and built to another. */
-export function inherit(platform: Platform, from: string, to: string) {
-  const { chats, sharedChats, folders, resources, models, notices } = platform;
-  for (const owned of [chats, sharedChats, folders, resources, models, notices]) {
-    for (const { id } of owned.all({ owner: from })) owned.change(id, { owner: to });
+/** Makes one account of two: `to` has everything that `from` wrote, built, was given and had set. */
+export function inherit(platform: Platform, from: Person, to: Person): Person {
+  const { people, sessions, chats, chatContents, sharedChats, folders, resources, notices } =
+    platform;
+  // Of these there are many, and only their owner names a person.
+  const many = [chats, sharedChats, folders, resources, notices];
+  for (const records of many) {
+    for (const { id } of records.all({ owner: from.id })) records.change(id, { owner: to.id });
   }
+  const others = Object.values(platform)
+    .filter((part) => part instanceof Collection)
+    .filter((records) => ![people, sessions, chatContents, ...many].includes(records));
+  for (const records of others) {
+    for (const record of records.all()) {
+      const renamed = JSON.stringify(record, renaming(from.id, to.id));
+      if (renamed !== JSON.stringify(record)) records.put(JSON.parse(renamed));
+    }
+  }
+
+  const filled = Object.entries(to).map(([field, value]) => {
+    const before = from[field as keyof Person];
+    if (isRecord(value) && isRecord(before)) return [field, joined(before, value)];
+    return [field, value === '' || value === null ? before : value];
+  });
+  return people.put({
+    ...Object.fromEntries(filled),
+    avatar: to.avatar || movePicture(platform, from, to),
+  });
+}
+
+/** Records name people in the fields `owner`, `…_id` and `…_ids`. */
+const renaming = (from: string, to: string) => (field: string, value: unknown) => {
+  if (!/^owner$|_ids?$/.test(field)) return value;
+  const rename = (id: unknown) => (id === from ? to : id);
+  return Array.isArray(value) ? value.map(rename) : rename(value);
+};
+
+/** What both have set counts as `to` has it. */
+function joined(from: Json, to: Json): Json {
+  const both = Object.entries(to).map(([key, value]) => {
+    const before = from[key];
+    return [key, isRecord(before) && isRecord(value) ? joined(before, value) : value];
+  });
+  return { ...from, ...Object.fromEntries(both) };
 }
 
 /**

@@ -178,9 +178,8 @@ export function bindEmail(c: Context<Visit>, platform: Platform, given: unknown,
     );
   }
   const merged = platform.store.together(() => {
-    inherit(platform, person.id, other.id);
     people.delete(person.id);
-    return people.change(other.id, { phone: person.phone });
+    return inherit(platform, person, other);
   });
   const ticket = startSession(c, platform, merged);
   if (session) platform.realtime.handOver(session.id, ticket.session_ticket);

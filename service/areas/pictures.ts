@@ -1,5 +1,6 @@
 import type { Context } from 'hono';
 import type { Platform } from '../platform.ts';
+import type { Person } from '../records.ts';
 
 /** Pale grounds with their ink, in the tones of the client. */
 const TONES = [
@@ -33,6 +34,15 @@ export function storePicture(
 ) {
   platform.contents.put(`picture:${personId}`, bytes);
   return `${picturePath(personId)}?type=${encodeURIComponent(type)}&at=${Date.now()}`;
+}
+
+/** Hands the picture of one account to another, and answers its new address. */
+export function movePicture({ contents }: Platform, from: Person, to: Person) {
+  const bytes = contents.get(`picture:${from.id}`);
+  if (!bytes) return from.avatar;
+  contents.put(`picture:${to.id}`, bytes);
+  contents.delete(`picture:${from.id}`);
+  return from.avatar.replace(picturePath(from.id), picturePath(to.id));
 }
 
 /** The person's own picture, wherever it is; without one, the name on a coloured ground. */

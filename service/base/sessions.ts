@@ -2,6 +2,7 @@ import type { Context, MiddlewareHandler } from 'hono';
 import { deleteCookie, getCookie, setCookie } from 'hono/cookie';
 import type { Platform } from '../platform.ts';
 import type { Person, Session } from '../records.ts';
+import { isFullDisk } from './folder.ts';
 import { now, type Visit } from './http.ts';
 import { fingerprint, newToken } from './passwords.ts';
 
@@ -110,8 +111,13 @@ function personOfKey(c: Context, platform: Platform, token: string) {
 function touch(platform: Platform, { person, session }: { person: Person; session?: Session }) {
   const last_active_at = now();
   if (last_active_at - person.last_active_at < 60) return;
-  platform.people.change(person.id, { last_active_at });
-  if (session) platform.sessions.change(session.id, { last_active_at });
+  try {
+    platform.people.change(person.id, { last_active_at });
+    if (session) platform.sessions.change(session.id, { last_active_at });
+  } catch (error) {
+    // On a full disk people can still read.
+    if (!isFullDisk(error)) throw error;
+  }
 }
 
 /** "30m", "10d" and the like in seconds; "-1" is no limit, and what can't be read a month. */

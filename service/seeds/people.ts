@@ -1,6 +1,5 @@
 import { newPerson } from '../areas/accounts.ts';
 import { now } from '../base/http.ts';
-import { hashPassword } from '../base/passwords.ts';
 import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';
 
@@ -31,8 +30,7 @@ const accounts: (Partial<Person> & { days: number })[] = [
   { id: 'phone', phone: '13800138000', name: '孙浩然', days: 20 },
 ];
 
-export async function seedPeople({ people, options }: Platform) {
-  const password = await hashPassword(options.demoPassword);
+export function seedPeople({ people }: Platform, password: string) {
   for (const { days, ...fields } of accounts) {
     const created_at = now() - days * DAY;
     people.put(newPerson({ ...fields, password: fields.phone ? null : password, created_at }));

@@ -1,3 +1,4 @@
+import { hashPassword } from '../base/passwords.ts';
 import type { Platform } from '../platform.ts';
 import { seedChats } from './chats.ts';
 import { seedHouse } from './house.ts';
@@ -5,10 +6,11 @@ import { seedLibrary } from './library.ts';
 import { seedPeople } from './people.ts';
 import { seedSchools } from './school.ts';
 
-/** What a fresh service starts with. */
+/** What a fresh service starts with: all of it, or nothing when it is cut off. */
 export async function seed(platform: Platform) {
-  await seedPeople(platform);
+  const password = await hashPassword(platform.options.demoPassword);
   platform.store.together(() => {
+    seedPeople(platform, password);
     seedSchools(platform);
     seedHouse(platform);
     seedLibrary(platform);
