@@ -1,4 +1,4 @@
-import { createViewportWatch } from '#content/growing/nearViewport.ts';
+import { createViewportWatch } from '#base/nearViewport.ts';
 import {
   cachedMathHtml,
   isMathRendererLoaded,

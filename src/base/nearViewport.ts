@@ -1,14 +1,5 @@
 /** Who is near the part of the page that can be seen. */
 
-interface Box {
-  top: number;
-  bottom: number;
-}
-
-export function isNearViewport({ top, bottom }: Box, viewportHeight: number, margin = 180) {
-  return bottom >= -margin && top <= viewportHeight + margin;
-}
-
 interface Report {
   /** Always called on the way out, before the delay: the layout is known, and may be measured. */
   leaving?: () => void;
@@ -29,9 +20,9 @@ function observerRoot(element: Element): Element | null {
   return null;
 }
 
-/** One observer a scroller for all elements of a kind. */
+/** One observer a scroller for all elements of a kind. A column that is pushed aside stays near. */
 export function createViewportWatch(margin: number, hideDelay: number) {
-  const area = `${margin}px 0px`;
+  const area = `${margin}px`;
   const reports = new WeakMap<Element, (near: boolean) => void>();
   const observers = new WeakMap<object, IntersectionObserver>();
 
