@@ -1,7 +1,7 @@
 import { expect, test, type Page } from '@playwright/test';
 import { chatOn, signInNewcomer } from './chat.ts';
 
-const elsewhere = '/settings/general';
+const elsewhere = '/settings/about';
 
 async function enterFromElsewhere(page: Page) {
   await signInNewcomer(page);
