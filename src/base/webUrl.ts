@@ -18,11 +18,13 @@ function parseWebUrl(url: string): URL | null {
   return isWeb && parsed.hostname && !parsed.username && !parsed.password ? parsed : null;
 }
 
-/** An uploaded file; a path that climbs out of their folder is none. */
-const isResourcePath = (url: string) =>
-  url.startsWith(RESOURCES) &&
+/** A path that climbs out of its folder lies in another one. */
+const liesIn = (folder: string, url: string) =>
+  url.startsWith(folder) &&
   !/\s/.test(url) &&
-  new URL(url, 'https://tarnis.invalid').pathname.startsWith(RESOURCES);
+  new URL(url, 'https://tarnis.invalid').pathname.startsWith(folder);
+
+const isResourcePath = (url: string) => liesIn(RESOURCES, url);
 
 const accepted = (url: string | null, isAllowed: (url: string) => boolean) =>
   url !== null && isAllowed(url) ? url : null;
@@ -42,7 +44,7 @@ export function sanitizeMarkdownImageUrl(url: unknown): string | null {
       PICTURE_DATA.test(text) ||
       parseWebUrl(text) !== null ||
       isResourcePath(text) ||
-      /^\/static\/\S*$/.test(text),
+      liesIn('/static/', text),
   );
 }
 

@@ -241,11 +241,12 @@ export function matchProseMathLine(source: string): MathSpan | null {
 
 /**
  * Environments that the renderer lacks become their nearest kin. A bare `%`, which begins a comment to it, is
- * a per cent sign, and `~` between figures means "to".
+ * a per cent sign, `~` between figures means "to", and nothing refers to a label.
  */
 export function normalizeMathTokenText(text: string): string {
   const decoded = decodeMarkdownEntities(text)
     .replace(/(?<!\\)((?:\\\\)*)%/g, '$1\\%')
+    .replace(/\\label\s*\{[^{}]*\}/g, '')
     .replace(/(?<=[\d%°℃])~(?=\d)/g, String.raw`\sim `);
   const [, name, body] = WHOLE_ENVIRONMENT.exec(decoded.trim()) ?? [];
   if (name === 'displaymath' || name === 'math') return body;
