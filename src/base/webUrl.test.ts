@@ -19,6 +19,7 @@ test.each([
   ['mailto:a@b.c', true, false, false, false],
   ['./notes', true, false, false, false],
   ['/static/a.png', true, true, false, false],
+  ['/static/../tarnis/a', true, false, false, false],
   ['data:image/png;base64,AAAA', false, true, false, false],
   ['data:image/svg+xml;base64,AAAA', false, false, false, false],
   ['blob:https://example.com/1', false, false, true, false],

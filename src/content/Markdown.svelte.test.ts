@@ -103,6 +103,15 @@ test('paper takes all of a long text, with its formulas', async () => {
   dispatchEvent(new Event('afterprint'));
 });
 
+test('signs that repeat without sense show as they are', async () => {
+  for (const signs of ['_{', '**（', '|a\n']) {
+    const content = signs.repeat(12_000 / signs.length).trim();
+    const screen = await render(Markdown, { content, done: false });
+    expect(screen.container.querySelectorAll('*').length).toBeLessThan(50);
+    await screen.unmount();
+  }
+});
+
 test('what cannot be drawn shows as it was written', async () => {
   settings.set({ expandDetails: true });
   const content = '<details>\n'.repeat(400);

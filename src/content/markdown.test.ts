@@ -34,6 +34,7 @@ describe('formulas', () => {
       `$${tex}$`,
       `inlineMath"${tex}"`,
     ]),
+    [String.raw`$a\label{x}$`, 'inlineMath"a"'],
     ['$30%~50%$', String.raw`inlineMath"30\%\sim 50\%"`],
     ...[
       '苹果$3/斤，梨$4/斤',

@@ -117,7 +117,11 @@ function settleInline(line: string): string {
   return closeEmphasis(line, open);
 }
 
+/** Signs that stand deeper than anyone nests emphasis are text: repeated by the thousand, they mark nothing. */
+const DEEPEST = 8;
+
 function closeEmphasis(text: string, open: string[]) {
+  if (open.length > DEEPEST) return text;
   return open.length ? text.trimEnd() + open.toReversed().join('') : text;
 }
 
