@@ -4,6 +4,7 @@ import tailwindcss from '@tailwindcss/vite';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { findBrowser } from './tools/browser.ts';
+import { chunks } from './tools/chunks.ts';
 import { emojis } from './tools/emojis.ts';
 import { gallery } from './tools/gallery.ts';
 import { lazyInBrowserOnly, startup } from './tools/startup.ts';
@@ -16,6 +17,7 @@ export default defineConfig({
     texts(),
     emojis(),
     gallery(),
+    chunks(),
     startup(),
     lazyInBrowserOnly(),
     tailwindcss(),

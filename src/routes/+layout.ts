@@ -1,3 +1,5 @@
+import { browser } from '$app/env';
+import { askAhead } from '#app/layouts/bootChain.ts';
 import { isShownAtOnce } from '#app/layouts/paths.ts';
 import { loadAllTexts } from '#locales/i18n.ts';
 import type { LayoutLoad } from './$types.js';
@@ -8,5 +10,6 @@ export const trailingSlash = 'ignore';
 
 /** Runs while the code of the page is loading. */
 export const load: LayoutLoad = async ({ url }) => {
+  if (browser) askAhead();
   if (!isShownAtOnce(url.pathname)) await loadAllTexts();
 };

@@ -96,10 +96,12 @@ test('a slow service keeps its token and is told about', async () => {
   expect(toast.error).toHaveBeenCalledWith('您的网速较慢，请稍后重试。');
 });
 
-test('a token that arrives shortly after the page counts', async () => {
+test('a token that arrives shortly after the page counts; the configuration is there before', async () => {
   setTimeout(() => (storage[TOKEN] = 'late'), 300);
   await start('/exam', { me: () => person });
-  expect(asked[0]).toBe('user Bearer late');
+  const visitor = ['user without token', 'config without token'];
+  expect(asked).toEqual([...visitor, 'user Bearer late', 'config Bearer late']);
+  expect(get(user)).toMatchObject({ id: 'u1' });
 });
 
 test('who signs in while the start still asks stays signed in', async () => {

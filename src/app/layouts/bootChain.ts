@@ -8,7 +8,12 @@ import {
   getSessionUser,
   type SessionUser,
 } from '#api/session.ts';
-import { persistSessionToken, readSessionToken, restoreSessionToken } from '#api/sessionToken.ts';
+import {
+  persistSessionToken,
+  readSessionToken,
+  restoreSessionToken,
+  storedSessionToken,
+} from '#api/sessionToken.ts';
 import { debugLog } from '#app/consoleGate.ts';
 import { forgetSession } from '#app/endSession.ts';
 import { signInUrlFor } from '#app/inAppPath.ts';
@@ -88,17 +93,39 @@ async function loadAhead(path: string) {
   loads?.loadAhead(path);
 }
 
+const ask = (token: string) => ({
+  token,
+  session: askForSession(token),
+  config: loadConfig(token),
+});
+
+/** Without a stored token one may still come. What holds for visitors is asked for meanwhile. */
+async function askAtStart() {
+  const stored = storedSessionToken();
+  const first = ask(stored);
+  if (!stored) void first.config.then((found) => found && config.set(found));
+  const token = await findSessionToken();
+  const questions = token === stored ? first : ask(token);
+  if (token && !(await isPublicPath(location.pathname))) void loadAhead(location.pathname);
+  return questions;
+}
+
+let asked: ReturnType<typeof askAtStart> | undefined;
+
+/** Asks while the code of the first page is still loading. */
+export function askAhead() {
+  asked ??= askAtStart();
+}
+
 /**
  * From an empty page to its first route: token, configuration, user. Answers false when the page is
  * being left instead, because the service cannot be reached.
  */
 export async function bootChain(): Promise<boolean> {
-  const token = await findSessionToken();
+  const { session, ...questions } = await (asked ?? askAtStart());
   const { pathname, search } = location;
-  const asked = askForSession(token);
   const isPublic = await isPublicPath(pathname);
-  if (token && !isPublic) void loadAhead(pathname);
-  const found = await loadConfig(token);
+  const found = await questions.config;
   debugLog('Backend config:', found);
 
   if (!found) {
@@ -108,11 +135,11 @@ export async function bootChain(): Promise<boolean> {
     return false;
   }
   config.set(found);
-  const applied = asked.then(applySession);
+  const applied = session.then(applySession);
   if (isPublic) return true;
 
   await applied;
-  const { user: signedIn, keepToken } = await asked;
+  const { user: signedIn, keepToken } = await session;
   if (!signedIn && !keepToken) await goto(signInUrlFor({ pathname, search }), { replace: true });
   return true;
 }

@@ -1,0 +1,61 @@
+import { resolve } from 'node:path';
+import type { Plugin, Rolldown } from 'vite';
+
+/**
+ * What is needed together travels together: one file for each stage of a visit. A stage begins with these
+ * modules and holds all that they import, except what an earlier one has already. Whatever is loaded on
+ * first use and isn't named here gets files of its own.
+ */
+const STAGES = {
+  /** Runs before the rest loads: that reads what the start-up page has told this. */
+  start: ['node_modules/@sveltejs/kit/src/runtime/client/payload.js', '\0vite/preload-helper.js'],
+  /** On every page. */
+  root: ['src/routes/+layout.svelte', 'src/routes/+error.svelte'],
+  access: ['src/routes/access/+page.svelte'],
+  toast: ['src/components/common/ToastHost.svelte'],
+  /** Around every page of a signed-in person. */
+  frame: ['src/routes/(app)/+layout.svelte'],
+  chat: ['src/routes/(app)/+page.svelte', 'src/composer/MessageInput.svelte'],
+  messages: ['src/chat/messages/MessageList.svelte', 'src/content/Markdown.svelte'],
+};
+type Stage = keyof typeof STAGES;
+
+/** Visitors load these and nothing of the later stages: what they share with those belongs to the root. */
+const FOR_VISITORS: Stage[] = ['access', 'toast'];
+
+type Graph = Pick<Rolldown.PluginContext, 'getModuleInfo'>;
+
+function neededBy(stage: Stage, graph: Graph) {
+  const needed = new Set(
+    STAGES[stage].map((id) => (id.startsWith('\0') ? id : resolve(import.meta.dirname, '..', id))),
+  );
+  for (const id of needed)
+    for (const next of graph.getModuleInfo(id)?.importedIds ?? []) needed.add(next);
+  return needed;
+}
+
+export function chunks(): Plugin {
+  const stages = Object.keys(STAGES) as Stage[];
+  let needs: Map<Stage, Set<string>> | undefined;
+
+  function stageOf(id: string, graph: Graph): Stage | undefined {
+    needs ??= new Map(stages.map((stage) => [stage, neededBy(stage, graph)]));
+    const [first, ...others] = stages.filter((stage) => needs?.get(stage)?.has(id));
+    return FOR_VISITORS.includes(first) && others.length ? 'root' : first;
+  }
+
+  // A file takes along what its modules import: the earlier stages choose first.
+  const groups = stages.map((stage, place) => ({
+    name: (id: string, graph: Graph) => (stageOf(id, graph) === stage ? stage : null),
+    priority: stages.length - place,
+  }));
+
+  return {
+    name: 'tarnis-chunks',
+    apply: 'build',
+    configEnvironment: (name) =>
+      name === 'client'
+        ? { build: { rolldownOptions: { output: { codeSplitting: { groups } } } } }
+        : undefined,
+  };
+}
