@@ -397,6 +397,26 @@ test('a device that missed a turn joins it to its own, before it asks', async ()
   ]);
 });
 
+test('news that a save has overtaken take nothing back', async () => {
+  const chat = await asked('First');
+  await write(chat, answersOf(chat)[0].id, 'chat:completion', { content: 'One', done: true });
+  const slow = held();
+  const { getTaskIdsByChatId } = service.jobs;
+  service.jobs.getTaskIdsByChatId = async (...given) => {
+    await slow.promise;
+    return getTaskIdsByChatId(...given);
+  };
+  chat.onOnline();
+  await settle();
+  chat.submitPrompt('Second');
+  await settle();
+  service.tasks.set(chat.id, [`task of ${chat.branch[3].id}`]);
+  slow.release();
+  await settle();
+  expect(chat.branch.map(({ content }) => content)).toEqual(['First', 'One', 'Second', '']);
+  expect(chat.running).toBe(true);
+});
+
 test('a new chat whose reply was lost is still one chat', async () => {
   service.onWritten = () => Promise.reject('Lost');
   const chat = await asked('Once');
@@ -409,6 +429,7 @@ test('a new chat whose reply was lost is still one chat', async () => {
 });
 
 test('a question to a chat that was deleted elsewhere stays, and begins a new chat when sent anew', async () => {
+  const kept = fakeStorage('localStorage');
   const chat = await asked('First');
   await write(chat, answersOf(chat)[0].id, 'chat:completion', { content: 'One', done: true });
   service.chats.delete(chat.id);
@@ -422,6 +443,17 @@ test('a question to a chat that was deleted elsewhere stays, and begins a new ch
   const [stored] = service.chats.values();
   expect(stored.messages!.map(({ content }) => content)).toEqual(['First', 'One', 'Second', '']);
   expect(service.asked).toHaveLength(2);
+  // No later page finds anything left to send: neither of the old chat nor of one deleted here.
+  expect(Object.keys(kept)).toEqual([]);
+  service.onWrite = () => Promise.reject('Down');
+  chat.updateChat();
+  chat.editMessage(chat.branch[0].id, { content: 'Zero' }, false);
+  await settle();
+  expect(Object.keys(kept)).toHaveLength(1);
+  chat.discard();
+  chat.updateChat();
+  expect(Object.keys(kept)).toEqual([]);
+  vi.unstubAllGlobals();
 });
 
 test('a complete answer is not interrupted, however long the chat rests', async () => {

@@ -135,7 +135,7 @@ export class LiveChat extends StoredChat {
 
   /** The chat has been deleted: nothing of it is written any more. */
   discard() {
-    this.deleted = true;
+    this.forget();
     if (this.onScreen) this.composer.handOnDraft();
     this.merge?.abort();
     for (const run of this.runs.all) this.runs.end(run, 'stopped');
@@ -223,7 +223,7 @@ export class LiveChat extends StoredChat {
     return this.news;
   }
 
-  async #readNews() {
+  async #readNews(tries = 5): Promise<boolean> {
     const token = readSessionToken();
     const answered = await Promise.all([
       getChatById(token, this.id),
@@ -231,6 +231,8 @@ export class LiveChat extends StoredChat {
     ]).catch(() => null);
     const chat = answered && normalizeChatRecord(answered[0].chat);
     if (!chat) return false;
+    // A save of this window was faster: what it has stored is missing here.
+    if (this.isOutdated(answered[0])) return tries > 1 && this.#readNews(tries - 1);
     const { history } = chat;
     const taskIds = answered[1]?.task_ids ?? [];
     this.delivery.flushAll();

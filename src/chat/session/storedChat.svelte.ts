@@ -67,6 +67,8 @@ export class StoredChat {
   protected formerId = '';
   /** Nothing of it is written any more. */
   deleted = false;
+  /** Deleted here, and on purpose: this device keeps nothing of it either. */
+  #unwanted = false;
   /** Answers that were not complete when the chat was read. */
   protected unfinished: string[] = [];
 
@@ -175,12 +177,16 @@ export class StoredChat {
     this.#noteStored(row, stored);
   }
 
+  /** The row was read before the newest save. */
+  protected isOutdated({ version = 0 }: ConversationRow): boolean {
+    return version < this.#version;
+  }
+
   #noteStored(row: ConversationRow, history: MessageTree) {
-    const { version = 0 } = row;
     // An answer that comes late tells nothing new.
-    if (version < this.#version) return;
+    if (this.isOutdated(row)) return;
     this.row = row;
-    this.#version = version;
+    this.#version = row.version ?? 0;
     this.#stored = history;
   }
 
@@ -195,7 +201,8 @@ export class StoredChat {
   }
 
   #keepUnsaved() {
-    const changes = !this.temporary && changesBetween(this.#stored, this.history);
+    const isWanted = !this.temporary && !this.#unwanted;
+    const changes = isWanted && changesBetween(this.#stored, this.history);
     if (!changes) return;
     const { selectedModels: models, chatParams: params, chatFiles: files } = this;
     const folderId = this.#home?.folderId ?? get(selectedFolder)?.id;
@@ -212,9 +219,16 @@ export class StoredChat {
     else await this.create(this.title || get(i18n).t('New Chat'), given, this.#home.folderId);
   }
 
+  protected forget() {
+    this.deleted = this.#unwanted = true;
+    forgetUnsaved(this.#unsavedName);
+  }
+
   /** Whoever asks on in a chat that was deleted elsewhere begins a new one with what is here. */
   beginAnew() {
-    this.deleted = false;
+    // The new chat holds it all.
+    forgetUnsaved(this.#unsavedName);
+    this.deleted = this.#unwanted = false;
     this.id = '';
     this.#newName = nameNewChat();
     this.#stored = EMPTY_TREE;
