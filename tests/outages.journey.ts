@@ -63,3 +63,19 @@ test('a chat that cannot be saved says so, and is saved as soon as it can be', a
   await expect(thread).toContainText('浮力：');
   await expect(send).toBeVisible();
 });
+
+test('a first question without a connection is shown as soon as there is one again', async ({
+  page,
+  context,
+}) => {
+  // The page never gets the time to load ahead.
+  await page.addInitScript(() => (window.requestIdleCallback = () => 0));
+  const { ask, thread, send } = chatOn(page);
+  await page.goto('/');
+  await expect(send).toBeVisible();
+  await context.setOffline(true);
+  await ask('讲讲勾股定理');
+  await page.waitForTimeout(1000);
+  await context.setOffline(false);
+  await expect(thread).toContainText('讲讲勾股定理');
+});
