@@ -3,10 +3,29 @@ import { createReadStream, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
+import { Worker } from 'node:worker_threads';
 import { Hono } from 'hono';
-import { active, administrator, type Visit } from '../base/http.ts';
+import { active, administrator, bodyOf, refuse, textOf, type Visit } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import { cleanEmail } from './accounts.ts';
+
+/** Milliseconds after which code that is still not in order is given up. */
+const LONGEST_FORMATTING = 10_000;
+
+/** The code in order; undefined for a language that nobody here formats. Throws for code with mistakes. */
+function formatCode(code: string, language: string): Promise<string | undefined> {
+  const worker = new Worker(new URL('../base/codeFormatter.ts', import.meta.url), {
+    workerData: { code, language },
+    resourceLimits: { maxOldGenerationSizeMb: 512 },
+  });
+  const { promise, resolve, reject } = Promise.withResolvers<string | undefined>();
+  const limit = setTimeout(() => reject(new Error('Too slow')), LONGEST_FORMATTING);
+  worker.on('message', resolve).on('error', reject);
+  return promise.finally(() => {
+    clearTimeout(limit);
+    void worker.terminate();
+  });
+}
 
 export function utilities({ store }: Platform) {
   return new Hono<Visit>()
@@ -15,6 +34,18 @@ export function utilities({ store }: Platform) {
         .update(cleanEmail(c.req.query('email')))
         .digest('hex');
       return c.json(`https://www.gravatar.com/avatar/${name}?d=mp`);
+    })
+    .post('/code/format', active, async (c) => {
+      const { code, language } = await bodyOf(c, 1);
+      const formatted = await formatCode(textOf(code), textOf(language)).catch(() =>
+        refuse(
+          c,
+          422,
+          '代码里有写错的地方，改好后再整理。',
+          'The code has a mistake. Correct it, then format it again.',
+        ),
+      );
+      return c.json({ code: formatted });
     })
     .get('/db/download', administrator, (c) => {
       // The file in use may be in the middle of a change; a copy made by the database is whole. Nobody else

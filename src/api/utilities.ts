@@ -8,8 +8,9 @@ const AS_FILE = { read: readBlob };
 export const getGravatarUrl = (token: string, email: string): Promise<string | null> =>
   utilities.get<string>(token, withQuery(path`/utilities/gravatar`, { email })).catch(() => null);
 
-export const formatCode = (token: string, code: string) =>
-  utilities.post<{ code?: string } | null>(token, path`/utilities/code/format`, { code });
+/** Code in order; without an answer's `code` for a language that the service does not format. */
+export const formatCode = (token: string, code: string, language: string) =>
+  utilities.post<{ code?: string } | null>(token, path`/utilities/code/format`, { code, language });
 
 /** null when the service makes none: the caller then makes the PDF itself. */
 export const downloadChatAsPDF = (
