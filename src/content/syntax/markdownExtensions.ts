@@ -232,7 +232,7 @@ const strikethrough: TokenizerAndRendererExtension = {
   level: 'inline',
   tokenizer(source): Tokens.Del | Tokens.Text | undefined {
     if (source[0] !== '~') return;
-    const double = /^~~(?=\S)([\s\S]*?\S)~~/.exec(source);
+    const double = /^~~(?=[^\s~])([\s\S]*?[^\s~])~~(?!~)/.exec(source);
     if (double) {
       const [raw, text] = double;
       return { type: 'del', raw, text, tokens: this.lexer.inlineTokens(text, []) };
