@@ -43,7 +43,7 @@ test('two devices that change different settings keep both, and what neither of 
   });
 });
 
-test('an account that joins another goes on as that one, with nothing of its own settings', async ({
+test('an account that joins another goes on as that one, with the settings that were made there', async ({
   page,
   playwright,
   baseURL,
@@ -55,6 +55,8 @@ test('an account that joins another goes on as that one, with nothing of its own
   const form = { email, name: '周舟', password: 'Tarnis2026' };
   const code = await codeFor({ request }, email);
   await request.post(`${verification}/register`, { data: { ...form, code } });
+  const ui = { system: '只说中文', responseAutoPlayback: false };
+  await request.post(`${SETTINGS}/update`, { data: { ui } });
 
   await signInNewcomer(page);
   await writeSettings(page, { system: '只说英语', responseAutoPlayback: true });
@@ -76,7 +78,7 @@ test('an account that joins another goes on as that one, with nothing of its own
   await expect(readAloud).not.toBeChecked();
   await readAloud.click();
   await expect.poll(() => readSettings(page)).toMatchObject({ responseAutoPlayback: true });
-  expect(await readSettings(page)).not.toHaveProperty('system');
+  expect(await readSettings(page)).toMatchObject({ system: '只说中文' });
   await page.keyboard.press('Escape');
   // Models and chats are those of the other account, too.
   await chatOn(page).ask('你好');
