@@ -66,6 +66,8 @@ export async function createService(given: Partial<Options> = {}) {
   } as Platform;
 
   const server = createAdaptorServer({ fetch: (...call) => app.fetch(...call) }) as Server;
+  // Browsers and proxies reuse their connections; one that closes under a request reads as a lost network.
+  server.keepAliveTimeout = 65_000;
   platform.realtime = new Realtime(server, platform);
   platform.answers = new Answers(platform);
   const app = routes(platform);
