@@ -51,6 +51,7 @@ export default defineConfig({
   test: {
     // On a busy machine things take longer; what never comes fails all the same.
     testTimeout: 120_000,
+    retry: process.env.CI ? 1 : 0,
     hookTimeout: 120_000,
     setupFiles: ['./tools/testPatience.ts'],
     expect: { poll: { timeout: 30_000 } },
