@@ -101,8 +101,20 @@ export interface KnowledgeBase {
   file_ids: string[];
   /** Null is open to everybody. */
   access_control: Json | null;
+  /** Its files have been cut into passages; those of earlier releases wait for the first question. */
+  is_read?: boolean;
   created_at: number;
   updated_at: number;
+}
+
+/** A piece of a file, as a knowledge base finds it. */
+export interface Passage {
+  id: string;
+  base_id: string;
+  file_id: string;
+  /** Counted from 0; null where a file has no pages. */
+  page: number | null;
+  text: string;
 }
 
 /** Something that somebody is told, and may read or not. */
@@ -230,6 +242,10 @@ export function openCollections(store: Store) {
     folders: store.collection<Folder>('folders', byOwner),
     resources: store.collection<Resource>('resources', byOwner),
     knowledgeBases: store.collection<KnowledgeBase>('knowledgeBases'),
+    passages: store.collection<Passage>('passages', {
+      indexes: [['base_id', 'file_id']],
+      search: { within: 'base_id', text: ({ text }) => text },
+    }),
     notices: store.collection<Notice>('notices', byOwner),
     settingGroups: store.collection<Setting>('settings'),
     models: store.collection<StoredModel>('models'),

@@ -4,6 +4,7 @@ import { Collection } from '../base/store.ts';
 import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';
 import { removeChat } from './chats.ts';
+import { removeBase } from './library.ts';
 import { movePicture } from './pictures.ts';
 
 /** Nobody could open the administration again. */
@@ -16,6 +17,7 @@ export function isLastAdministrator(platform: Platform, { id }: Person) {
 export function inherit(platform: Platform, from: Person, to: Person): Person {
   const { people, sessions, chats, chatContents, sharedChats, folders, resources, notices } =
     platform;
+  const { passages } = platform;
   // Of these there are many, and only their owner names a person.
   const many = [chats, sharedChats, folders, resources, notices];
   for (const records of many) {
@@ -23,7 +25,7 @@ export function inherit(platform: Platform, from: Person, to: Person): Person {
   }
   const others = Object.values(platform)
     .filter((part) => part instanceof Collection)
-    .filter((records) => ![people, sessions, chatContents, ...many].includes(records));
+    .filter((records) => ![people, sessions, chatContents, passages, ...many].includes(records));
   for (const records of others) {
     for (const record of records.all()) {
       const renamed = JSON.stringify(record, renaming(from.id, to.id));
@@ -68,11 +70,11 @@ export function removePerson(platform: Platform, id: string) {
   platform.store.together(() => {
     endOtherSessions(platform, id);
     for (const chat of chats.all({ owner: id })) removeChat(platform, chat);
-    for (const built of [knowledgeBases, models]) {
-      const isPrivate = ({ access_control }: { access_control: unknown }) =>
-        access_control !== null;
-      for (const record of built.all({ owner: id }).filter(isPrivate)) built.delete(record.id);
+    const isPrivate = ({ access_control }: { access_control: unknown }) => access_control !== null;
+    for (const base of knowledgeBases.all({ owner: id }).filter(isPrivate)) {
+      removeBase(platform, base);
     }
+    for (const model of models.all({ owner: id }).filter(isPrivate)) models.delete(model.id);
     const inUse = new Set(knowledgeBases.all().flatMap(({ file_ids }) => file_ids));
     for (const resource of resources.all({ owner: id })) {
       if (inUse.has(resource.id)) continue;

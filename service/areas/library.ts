@@ -1,71 +1,216 @@
 import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
 import { mayUse, mine, permitted, ruleFrom } from '../base/access.ts';
-import { active, bodyOf, notFound, now, pageOf, refuse, textOf, type Visit } from '../base/http.ts';
+import { archiveOf } from '../base/archive.ts';
+import {
+  active,
+  administrator,
+  bodyOf,
+  now,
+  pageOf,
+  refuse,
+  textOf,
+  type Visit,
+} from '../base/http.ts';
+import { forgetPassages, readPassages, rereadBase } from '../base/passages.ts';
 import type { Platform } from '../platform.ts';
-import type { KnowledgeBase, Person } from '../records.ts';
+import type { KnowledgeBase, Person, Resource } from '../records.ts';
 
 const PAGE = 30;
 
 /** Knowledge bases: uploaded files that belong together, and who may read them. */
-export function library({ knowledgeBases, people, resources }: Platform) {
-  const named = (c: Context<Visit>) => permitted(c, knowledgeBases, mayUse);
+export function library(platform: Platform) {
+  const { contents, knowledgeBases, people, resources, store } = platform;
+  const readable = (c: Context<Visit>) => permitted(c, knowledgeBases, mayUse);
+  const writable = (c: Context<Visit>) =>
+    permitted(c, knowledgeBases, (person, base) => mayUse(person, base, 'write'));
+
   /** Files that were deleted since are left out. */
   const filesOf = ({ file_ids }: KnowledgeBase) =>
     file_ids.map((id) => resources.get(id)).filter((file) => file !== undefined);
+  const nameOf = (id: string) => {
+    const { name, email } = people.get(id) ?? {};
+    return name === undefined ? null : { name, email };
+  };
   const described = (base: KnowledgeBase, person: Person) => {
     const { file_ids, owner, ...fields } = base;
-    const { name, email } = people.get(owner) ?? {};
     return {
       ...fields,
       data: { file_ids },
-      meta: { file_count: filesOf(base).length },
+      meta: { file_count: file_ids.length },
       write_access: mayUse(person, base, 'write'),
-      user: name === undefined ? null : { name, email },
+      user: nameOf(owner),
     };
   };
+  const change = (c: Context<Visit>, { id }: KnowledgeBase, fields: Partial<KnowledgeBase>) =>
+    c.json(described(knowledgeBases.change(id, { ...fields, updated_at: now() }), c.var.person));
 
-  return new Hono<Visit>()
-    .use(active)
-    .get('/', (c) => {
-      const { person } = c.var;
-      const readable = knowledgeBases.all().filter((base) => mayUse(person, base));
-      const page = pageOf(readable.reverse(), c.req.query('page'), PAGE);
-      return c.json(page.map((base) => described(base, person)));
-    })
-    .post('/create', async (c) => {
-      const { name, description, access_control } = await bodyOf(c);
-      const title = textOf(name).trim();
-      if (!title) refuse(c, 400, '请输入知识库名称。', 'Please enter a name.');
-      const created_at = now();
-      const base = knowledgeBases.put({
-        id: randomUUID(),
-        owner: c.var.person.id,
-        name: title,
-        description: textOf(description).trim(),
-        file_ids: [],
-        access_control: ruleFrom(c, 'knowledge', access_control),
-        created_at,
-        updated_at: created_at,
-      });
-      return c.json(described(base, c.var.person));
-    })
-
-    .get('/:id', (c) => {
-      const base = named(c);
-      return c.json({ ...described(base, c.var.person), files: filesOf(base) });
-    })
-    .get('/:id/files', (c) => {
-      const files = filesOf(named(c));
-      return c.json({ items: pageOf(files, c.req.query('page'), PAGE), total: files.length });
-    })
-    .post('/:id/file/add', async (c) => {
-      const { person } = c.var;
-      const base = named(c);
-      const file = mine(c, resources, textOf((await bodyOf(c)).file_id));
-      if (!mayUse(person, base, 'write')) return notFound(c);
-      const file_ids = [...new Set([...base.file_ids, file.id])];
-      const grown = knowledgeBases.change(base.id, { file_ids, updated_at: now() });
-      return c.json({ ...described(grown, person), files: filesOf(grown) });
+  /** The latest first, as far as the person may read them and asks for them. */
+  function basesFor(c: Context<Visit>) {
+    const { person } = c.var;
+    const { query = '', view_option } = c.req.query();
+    return knowledgeBases.all({}, { latest: 'updated_at' }).filter((base) => {
+      const isOwn = base.owner === person.id;
+      if (view_option === 'created' && !isOwn) return false;
+      // An administrator may open everything, which nobody has shared for that.
+      const asGuest = { ...person, role: 'user' as const };
+      if (view_option === 'shared' && (isOwn || !mayUse(asGuest, base))) return false;
+      return mayUse(person, base) && holds(`${base.name}\n${base.description}`, query);
     });
+  }
+
+  /** One page of files, without their texts: each is asked for when somebody opens it. */
+  function pageOfFiles<File extends Resource>(c: Context<Visit>, files: File[]) {
+    const { query = '', view_option, order_by = '', direction, page } = c.req.query();
+    const isWanted = ({ owner, filename }: File) =>
+      (view_option !== 'created' || owner === c.var.person.id) &&
+      (view_option !== 'shared' || owner !== c.var.person.id) &&
+      holds(filename, query);
+    const wanted = files.filter(isWanted);
+    const compare = ORDERS[order_by];
+    if (compare) wanted.sort(compare);
+    if (!compare || direction !== 'asc') wanted.reverse();
+    return { items: pageOf(wanted, page, PAGE).map(withoutText), total: wanted.length };
+  }
+  const withoutText = (file: Resource) => ({
+    ...file,
+    name: file.filename,
+    data: { ...file.data, content: undefined },
+    user: nameOf(file.owner),
+  });
+
+  return (
+    new Hono<Visit>()
+      .use(active)
+      .get('/', (c) => {
+        const page = pageOf(basesFor(c), c.req.query('page'), PAGE);
+        return c.json(page.map((base) => described(base, c.var.person)));
+      })
+      .get('/search', (c) => {
+        const bases = basesFor(c);
+        const items = pageOf(bases, c.req.query('page'), PAGE);
+        return c.json({
+          items: items.map((base) => described(base, c.var.person)),
+          total: bases.length,
+        });
+      })
+      .get('/search/files', (c) => {
+        const bases = knowledgeBases.all().filter((base) => mayUse(c.var.person, base));
+        const files = bases.flatMap((base) =>
+          filesOf(base).map((file) => ({ ...file, collection: { id: base.id, name: base.name } })),
+        );
+        return c.json(pageOfFiles(c, files));
+      })
+      .post('/reindex', administrator, (c) => {
+        for (const base of knowledgeBases.all()) rereadBase(platform, base);
+        return c.json(true);
+      })
+      .post('/create', async (c) => {
+        const { name, description, access_control } = await bodyOf(c);
+        const created_at = now();
+        const base = knowledgeBases.put({
+          id: randomUUID(),
+          owner: c.var.person.id,
+          name: requireName(c, name),
+          description: textOf(description).trim(),
+          file_ids: [],
+          access_control: ruleFrom(c, 'knowledge', access_control),
+          is_read: true,
+          created_at,
+          updated_at: created_at,
+        });
+        return c.json(described(base, c.var.person));
+      })
+
+      .get('/:id', (c) => {
+        const base = readable(c);
+        return c.json({
+          ...described(base, c.var.person),
+          files: filesOf(base).map(withoutText),
+        });
+      })
+      .get('/:id/files', (c) => c.json(pageOfFiles(c, filesOf(readable(c)))))
+      .get('/:id/export', (c) => {
+        const files = filesOf(readable(c)).map(({ id, filename }) => ({
+          name: filename,
+          read: () => contents.get(id) ?? new Uint8Array(),
+        }));
+        return c.body(archiveOf(files), 200, { 'Content-Type': 'application/zip' });
+      })
+      // Which files there are only the three ways below decide: a page may know an older list.
+      .post('/:id/update', async (c) => {
+        const { name, description, access_control } = await bodyOf(c);
+        const base = writable(c);
+        return change(c, base, {
+          ...(name !== undefined && { name: requireName(c, name) }),
+          ...(description !== undefined && { description: textOf(description).trim() }),
+          access_control: ruleFrom(c, 'knowledge', access_control, base.access_control),
+        });
+      })
+      .post('/:id/file/add', async (c) => {
+        const { file_id } = await bodyOf(c);
+        const base = writable(c);
+        const file = mine(c, resources, textOf(file_id));
+        readPassages(platform, base.id, file);
+        return change(c, base, { file_ids: [...new Set([...base.file_ids, file.id])] });
+      })
+      // The file stays its owner's, and in the chats that hold it.
+      .post('/:id/file/remove', async (c) => {
+        const { file_id } = await bodyOf(c);
+        const base = writable(c);
+        forgetPassages(platform, base.id, textOf(file_id));
+        return change(c, base, { file_ids: base.file_ids.filter((id) => id !== file_id) });
+      })
+      .post('/:id/reset', (c) => {
+        const base = writable(c);
+        return store.together(() => {
+          empty(platform, base);
+          return change(c, base, { file_ids: [] });
+        });
+      })
+      .delete('/:id/delete', (c) => {
+        removeBase(platform, writable(c));
+        return c.json(true);
+      })
+  );
+}
+
+const holds = (text: string, words: string) => {
+  const lower = text.toLowerCase();
+  return words
+    .toLowerCase()
+    .split(/\s+/)
+    .every((word) => lower.includes(word));
+};
+
+const { compare: compareNames } = new Intl.Collator('zh-CN', { numeric: true });
+const ORDERS: Record<string, (one: Resource, other: Resource) => number> = {
+  name: (one, other) => compareNames(one.filename, other.filename),
+  created_at: (one, other) => one.created_at - other.created_at,
+  updated_at: (one, other) => one.updated_at - other.updated_at,
+};
+
+function requireName(c: Context, name: unknown) {
+  const title = textOf(name).trim();
+  return title || refuse(c, 400, '请输入知识库名称。', 'Please enter a name.');
+}
+
+/** Files that were uploaded for this knowledge base go with it, unless another one holds them. */
+function empty(platform: Platform, base: KnowledgeBase) {
+  const { contents, knowledgeBases, resources } = platform;
+  forgetPassages(platform, base.id);
+  const others = knowledgeBases.all().filter(({ id }) => id !== base.id);
+  const inUse = new Set(others.flatMap(({ file_ids }) => file_ids));
+  for (const id of base.file_ids) {
+    if (inUse.has(id) || resources.get(id)?.meta.knowledge_id !== base.id) continue;
+    resources.delete(id);
+    contents.delete(id);
+  }
+}
+
+export function removeBase(platform: Platform, base: KnowledgeBase) {
+  platform.store.together(() => {
+    empty(platform, base);
+    platform.knowledgeBases.delete(base.id);
+  });
 }

@@ -3,7 +3,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { type Context, Hono } from 'hono';
 import { streamSSE } from 'hono/streaming';
 import { getMimeType } from 'hono/utils/mime';
-import { mayReadFile, permitted } from '../base/access.ts';
+import { mayUseFile, permitted } from '../base/access.ts';
 import {
   active,
   administrator,
@@ -20,16 +20,17 @@ import {
   type Visit,
 } from '../base/http.ts';
 import { textIn } from '../base/fileText.ts';
+import { forgetPassages, rereadFile } from '../base/passages.ts';
 import type { Platform } from '../platform.ts';
 import type { Resource } from '../records.ts';
 
 /** Uploaded files: their records, their bytes, and the text that is read out of them. */
 export function resources(platform: Platform) {
-  const { contents, resources, sharedChats, options } = platform;
+  const { contents, knowledgeBases, resources, sharedChats, options } = platform;
   const readable = (c: Context<Visit>) =>
-    permitted(c, resources, (person, file) => mayReadFile(platform, person, file));
+    permitted(c, resources, (person, file) => mayUseFile(platform, person, file));
   const named = (c: Context<Visit>) =>
-    permitted(c, resources, (person, { owner }) => owner === person.id || person.role === 'admin');
+    permitted(c, resources, (person, file) => mayUseFile(platform, person, file, 'write'));
 
   const running = new Map<string, Promise<Resource['data']>>();
   /** Several pages may follow the same file. */
@@ -80,6 +81,10 @@ export function resources(platform: Platform) {
         resources.delete(id);
         contents.delete(id);
       }
+      for (const { id } of knowledgeBases.all()) {
+        knowledgeBases.change(id, { file_ids: [] });
+        forgetPassages(platform, id);
+      }
       return c.json(true);
     })
 
@@ -102,16 +107,15 @@ export function resources(platform: Platform) {
       const { content } = await bodyOf(c);
       if (typeof content !== 'string') return incomplete(c);
       const data = { status: 'completed' as const, content };
-      return c.json(resources.change(id, { data, updated_at: now() }));
+      const corrected = resources.change(id, { data, updated_at: now() });
+      rereadFile(platform, corrected);
+      return c.json(corrected);
     });
 }
 
 /** Reads the text of a file that waits for it. */
-async function extractText(
-  c: Context,
-  { contents, resources }: Platform,
-  id: string,
-): Promise<Resource['data']> {
+async function extractText(c: Context, platform: Platform, id: string): Promise<Resource['data']> {
+  const { contents, resources } = platform;
   const file = resources.get(id);
   if (file?.data.status !== 'pending') return file?.data ?? { status: 'failed' };
   const failed = (chinese: string, english: string): Resource['data'] => {
@@ -130,5 +134,7 @@ async function extractText(
     );
   }
   // Deleted while it was read.
-  return resources.get(id) ? resources.change(id, { data }).data : data;
+  if (!resources.get(id)) return data;
+  rereadFile(platform, resources.change(id, { data }));
+  return data;
 }

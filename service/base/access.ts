@@ -39,11 +39,18 @@ export function mayUse(person: Person, thing: Guarded | undefined, right = 'read
   return isRecord(grant) && Array.isArray(grant.user_ids) && grant.user_ids.includes(person.id);
 }
 
-/** Whoever may read a knowledge base may read its files. */
-export const mayReadFile = ({ knowledgeBases }: Platform, person: Person, file: Resource) =>
+/** Whoever may read a knowledge base may read its files, and whoever writes in it may correct them. */
+export const mayUseFile = (
+  { knowledgeBases }: Platform,
+  person: Person,
+  file: Resource,
+  right: 'read' | 'write' = 'read',
+) =>
   file.owner === person.id ||
   person.role === 'admin' ||
-  knowledgeBases.all().some((base) => base.file_ids.includes(file.id) && mayUse(person, base));
+  knowledgeBases
+    .all()
+    .some((base) => base.file_ids.includes(file.id) && mayUse(person, base, right));
 
 /** What the person may do; the client lets administrators do everything by itself. */
 export function accessOf({ role, part }: Person) {

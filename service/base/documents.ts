@@ -5,6 +5,7 @@
 import { buffer } from 'node:stream/consumers';
 import { fileURLToPath } from 'node:url';
 import { Worker } from 'node:worker_threads';
+import { PAGE_BREAK } from './passages.ts';
 
 const MAX_MEMORY = 2 ** 30;
 
@@ -42,7 +43,9 @@ async function readPdf(bytes: Uint8Array) {
       pages.push(pieces.join(''));
     }
     // Some printers write 力 as the radical ⼒, which looks the same and is never found.
-    return pages.join('\n\n').replace(/[\u2e80-\u2fdf]/g, (radical) => radical.normalize('NFKC'));
+    return pages
+      .join(PAGE_BREAK)
+      .replace(/[\u2e80-\u2fdf]/g, (radical) => radical.normalize('NFKC'));
   } finally {
     await opening.destroy();
   }

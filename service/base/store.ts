@@ -149,10 +149,27 @@ export class Collection<T extends Identified> {
     return (where ? records.filter(where).drop(from).take(count) : records).toArray();
   }
 
-  #queryFor(words: string, match: Partial<T>) {
+  /** The records that have most in common with a text, the closest first. `match` must name whose they are. */
+  closest(text: string, match: Partial<T>, count: number): T[] {
+    const query = this.#texts.queryAbout(this.#name, this.#reach(match), text);
+    return this.#database
+      .prepare(
+        `SELECT data FROM pairs JOIN records ON records.rowid = pairs.rowid
+         WHERE pairs MATCH ? ORDER BY pairs.rank LIMIT ?`,
+      )
+      .iterate(query, count)
+      .map((row) => this.#read(row))
+      .filter((record) => record !== undefined)
+      .toArray();
+  }
+
+  #queryFor = (words: string, match: Partial<T>) =>
+    this.#texts.queryFor(this.#name, this.#reach(match), words);
+
+  #reach(match: Partial<T>) {
     const within = this.#search && match[this.#search.within];
     if (within === undefined) throw new Error(`${this.#name} can't be searched as a whole`);
-    return this.#texts.queryFor(this.#name, String(within), words);
+    return String(within);
   }
 
   /** One damaged record is missing; it must not take all others with it. */

@@ -94,6 +94,13 @@ export class TextIndex {
     return phrases.join(' AND ') || '""';
   }
 
+  /** The same for texts that have anything in common with this one, such as a question. */
+  queryAbout(collection: string, within: string, text: string): string {
+    this.queryFor(collection, within, '');
+    const phrases = wordsOf(text).flatMap((word) => phraseOf(within, word) ?? []);
+    return [...new Set(phrases)].slice(0, 100).join(' OR ') || '""';
+  }
+
   #soon(wait = 3000) {
     if (this.#isPlanned) return;
     this.#isPlanned = true;
@@ -144,6 +151,16 @@ const runsOf = (text: string) =>
       .toLowerCase()
       .match(/[\p{L}\p{N}\p{M}\p{So}]+/gu) ?? []
   ).map((run) => [...run]);
+
+/** Chinese sets no spaces, so each pair of its characters may be a word. */
+const wordsOf = (text: string) =>
+  runsOf(text)
+    .flatMap((run) => run.join('').match(/\p{Script=Han}+|\P{Script=Han}+/gu) ?? [])
+    .flatMap((part) => {
+      if (!/\p{Script=Han}/u.test(part)) return [part];
+      const characters = [...part];
+      return characters.slice(1).map((character, at) => characters[at] + character);
+    });
 
 /** "光合 x" gives 光合, 合 and x: the last character of a run stands alone. */
 function pairsOf(within: string, text: string) {

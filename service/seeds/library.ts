@@ -1,55 +1,30 @@
-import { getMimeType } from 'hono/utils/mime';
-import { now } from '../base/http.ts';
+import { readFileSync } from 'node:fs';
 import type { Platform } from '../platform.ts';
+import type { KnowledgeBase } from '../records.ts';
+import { world } from './world.ts';
 
-const BUOYANCY = `# 浮力
+interface SeededBase extends Omit<KnowledgeBase, 'file_ids'> {
+  documents: { file: string; name: string; updated_at: number }[];
+}
 
-浸在液体中的物体受到向上的浮力，大小等于它排开的液体所受的重力。
-
-$$F_{浮} = G_{排} = \\rho_{液}\\, g\\, V_{排}$$
-
-| 浮力与重力 | 物体 |
-| --- | --- |
-| $F_{浮} > G$ | 上浮 |
-| $F_{浮} = G$ | 悬浮或漂浮 |
-| $F_{浮} < G$ | 下沉 |
-
-**常错的地方**：完全浸没以后，浮力与深度无关。
-`;
-
-const QUIZ = `学号,姓名,选择题,计算题,总分
-080301,李子墨,36,48,84
-080302,王若溪,40,52,92
-080303,张一凡,28,41,69
-080304,刘思远,34,50,84
-`;
-
-/** A knowledge base that everybody at the demo school may read. */
+/** What the teachers and students of the demo school have collected. */
 export function seedLibrary({ contents, knowledgeBases, resources }: Platform) {
-  const created_at = now() - 30 * 86_400;
-  const times = { created_at, updated_at: created_at };
-  const files = { '浮力讲义.md': BUOYANCY, '浮力小测成绩.csv': QUIZ };
-  const file_ids = Object.entries(files).map(([name, content], index) => {
-    const bytes = Buffer.from(content);
-    const id = `buoyancy-${index + 1}`;
-    contents.put(id, bytes);
-    resources.put({
-      id,
-      owner: 'teacher',
-      filename: name,
-      meta: { name, size: bytes.length, content_type: getMimeType(name) ?? 'text/plain' },
-      data: { status: 'completed', content },
-      ...times,
+  for (const { documents, ...base } of world<SeededBase[]>('knowledge')) {
+    const file_ids = documents.map(({ file, name, updated_at }) => {
+      const bytes = readFileSync(new URL(`./world/knowledge/${file}`, import.meta.url));
+      const id = `${base.id}-${file.replace(/\.\w+$/, '')}`;
+      contents.put(id, bytes);
+      resources.put({
+        id,
+        owner: base.owner,
+        filename: name,
+        meta: { name, size: bytes.length, content_type: 'text/markdown', knowledge_id: base.id },
+        data: { status: 'completed', content: bytes.toString() },
+        created_at: updated_at,
+        updated_at,
+      });
+      return id;
     });
-    return id;
-  });
-  knowledgeBases.put({
-    id: 'buoyancy',
-    owner: 'teacher',
-    name: '八年级物理：浮力',
-    description: '讲义和小测成绩',
-    file_ids,
-    access_control: null,
-    ...times,
-  });
+    knowledgeBases.put({ ...base, file_ids });
+  }
 }

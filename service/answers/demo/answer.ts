@@ -62,7 +62,7 @@ function aboutAttachments({ messages }: Question, readings: Reading[], language:
   );
   const pictures = messages.findLast(({ role }) => role === 'user')?.images.length;
   return [
-    quotes.length && (zh ? '你发来的文件是这样开头的：' : 'Your files begin like this:'),
+    quotes.length && (zh ? '文件里写着：' : 'Your files say:'),
     quotes.join('\n>\n'),
     pictures &&
       (zh

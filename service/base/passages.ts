@@ -1,0 +1,81 @@
+import type { Platform } from '../platform.ts';
+import type { KnowledgeBase, Passage, Resource } from '../records.ts';
+
+/** Long enough to hold a thought, short enough that a few of them fit into a question. */
+const LENGTH = 600;
+
+/** Parts a page from the next in the text of a document. */
+export const PAGE_BREAK = '\n\f';
+
+/** Cuts a text between its paragraphs, and within one only where it is too long. */
+export function passagesIn(text: string, hasPages = false): Pick<Passage, 'page' | 'text'>[] {
+  const pages = hasPages ? text.split('\f') : [text];
+  return pages.flatMap((page, number) =>
+    cut(page).map((passage) => ({ page: hasPages ? number : null, text: passage })),
+  );
+}
+
+function cut(text: string) {
+  const passages: string[] = [];
+  let passage = '';
+  for (const paragraph of text.split(/\n\s*\n/)) {
+    if (passage && passage.length + paragraph.length > LENGTH) {
+      passages.push(passage);
+      passage = '';
+    }
+    passage += (passage && '\n\n') + paragraph.trim();
+    while (passage.length > 2 * LENGTH) {
+      passages.push(passage.slice(0, LENGTH));
+      passage = passage.slice(LENGTH);
+    }
+  }
+  return [...passages, passage].filter((part) => part.trim());
+}
+
+/** Takes the passages of one file, or of all, out of a knowledge base. */
+export function forgetPassages({ passages }: Platform, base_id: string, file_id?: string) {
+  const match = file_id === undefined ? { base_id } : { base_id, file_id };
+  for (const { id } of passages.all(match)) passages.delete(id);
+}
+
+/** What a knowledge base finds of a file is what stands in it now. */
+export function readPassages(platform: Platform, base_id: string, file: Resource) {
+  const { passages, store } = platform;
+  store.together(() => {
+    forgetPassages(platform, base_id, file.id);
+    const found = passagesIn(file.data.content ?? '', /\.pdf$/i.test(file.filename));
+    for (const [index, passage] of found.entries()) {
+      passages.put({ id: `${base_id}/${file.id}/${index}`, base_id, file_id: file.id, ...passage });
+    }
+  });
+}
+
+/** After the text of a file has changed. */
+export function rereadFile(platform: Platform, file: Resource) {
+  for (const { id, file_ids } of platform.knowledgeBases.all()) {
+    if (file_ids.includes(file.id)) readPassages(platform, id, file);
+  }
+}
+
+export function rereadBase(platform: Platform, { id, file_ids }: KnowledgeBase) {
+  const { knowledgeBases, resources } = platform;
+  forgetPassages(platform, id);
+  for (const file_id of file_ids) {
+    const file = resources.get(file_id);
+    if (file) readPassages(platform, id, file);
+  }
+  knowledgeBases.change(id, { is_read: true });
+}
+
+/** The passages that say most about a question. Where none does, the base begins to tell. */
+export function passagesAbout(
+  platform: Platform,
+  base: KnowledgeBase,
+  question: string,
+  count = 8,
+) {
+  const { passages } = platform;
+  if (!base.is_read) rereadBase(platform, base);
+  const found = passages.closest(question, { base_id: base.id }, count);
+  return found.length ? found : passages.all({ base_id: base.id }, { count });
+}
