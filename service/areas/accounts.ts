@@ -21,6 +21,7 @@ export const accountOf = (person: Person) => ({
   id: person.id,
   email: emailOf(person),
   identity_kind: person.email ? 'email' : 'phone',
+  has_password: !!person.password,
   display_name: person.name,
   role: person.role,
   created_at: person.created_at,

@@ -1,11 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-svelte';
+import AccountSecurity from '#account/AccountSecurity.svelte';
 import AccountSettings from '#account/AccountSettings.svelte';
 import { generateInitialsImage } from '#account/initialsImage.ts';
-import { updateUserProfile } from '#api/identity.ts';
+import { updateUserPassword, updateUserProfile } from '#api/identity.ts';
 import { getMobileMeDevices } from '#api/people.ts';
-import { getSessionUser, type SessionUser } from '#api/session.ts';
-import { user } from '#app/stores.ts';
+import { getSessionUser, type AppConfig, type SessionUser } from '#api/session.ts';
+import { config, user } from '#app/stores.ts';
 import { switchLocale } from '#locales/i18n.ts';
 
 vi.mock('$app/navigation', () => ({ goto: vi.fn(async () => {}) }));
@@ -70,4 +71,19 @@ test('another picture stays when the name changes, and an empty name is not save
   await expect
     .poll(() => vi.mocked(updateUserProfile).mock.calls.map(([, sent]) => sent))
     .toMatchObject([{ name: 'Anna Wu', profile_image_url: '/mine.webp' }]);
+});
+
+test('who has no password yet sets one without being asked for it', async () => {
+  vi.mocked(getSessionUser).mockResolvedValue({ ...anna, has_password: true });
+  vi.mocked(updateUserPassword).mockResolvedValue(true);
+  config.set({ authentication: { password_signin: true } } as unknown as AppConfig);
+  user.set({ ...anna, has_password: false });
+  const screen = await render(AccountSecurity);
+  await screen.getByRole('button', { name: 'Set Password' }).click();
+  await expect.element(screen.getByLabelText('Current password')).not.toBeInTheDocument();
+  await screen.getByLabelText('New password', { exact: true }).fill('Tarnis2026');
+  await screen.getByLabelText('Confirm new password').fill('Tarnis2026');
+  await screen.getByRole('button', { name: 'Save' }).click();
+  await expect.element(screen.getByRole('button', { name: 'Change Password' })).toBeVisible();
+  expect(updateUserPassword).toHaveBeenCalledWith(expect.anything(), '', 'Tarnis2026');
 });

@@ -22,6 +22,8 @@ export interface AccountUser {
 
 /** The signed-in user. */
 export interface SessionUser extends AccountUser {
+  /** False for those who have only ever signed in by a code. */
+  has_password?: boolean;
   bio?: string | null;
   gender?: string | null;
   date_of_birth?: string | null;
@@ -145,6 +147,7 @@ export function normalizeSessionUser(answer: unknown): SessionUser {
   const merged = typeof result.merged_account === 'boolean';
   return {
     ...normalizeAccountUser(account),
+    has_password: account.has_password,
     bio: account.bio,
     gender: account.gender,
     date_of_birth: account.birth_date,
