@@ -1,12 +1,13 @@
 import { existsSync, readFileSync } from 'node:fs';
 import type { Handle } from '@sveltejs/kit/hooks';
+import { dev } from '$app/env';
 import parts from 'virtual:startup';
 
 const STYLESHEET = /<link [^>]*rel="stylesheet"[^>]*>\s*/g;
 
 const DEFAULT_TITLE = '<title>Tarnis</title>';
 
-/** What the build has written; none in development. */
+/** What the build has written. */
 const MANIFEST = '.svelte-kit/output/client/.vite/manifest.json';
 
 /**
@@ -14,7 +15,7 @@ const MANIFEST = '.svelte-kit/output/client/.vite/manifest.json';
  * client's, which could name it only once it runs.
  */
 function pageCode() {
-  if (!existsSync(MANIFEST)) return '';
+  if (dev || !existsSync(MANIFEST)) return '';
   const built: { name?: string; file: string }[] = Object.values(
     JSON.parse(readFileSync(MANIFEST, 'utf8')),
   );

@@ -8,7 +8,11 @@ import type { Plugin, Rolldown } from 'vite';
  */
 const STAGES = {
   /** Runs before the rest loads: that reads what the start-up page has told this. */
-  start: ['node_modules/@sveltejs/kit/src/runtime/client/payload.js', '\0vite/preload-helper.js'],
+  start: [
+    'node_modules/@sveltejs/kit/src/runtime/client/payload.js',
+    '\0vite/preload-helper.js',
+    '\0rolldown/runtime.js',
+  ],
   /** On every page. */
   root: ['src/routes/+layout.svelte', 'src/routes/+error.svelte'],
   access: ['src/routes/access/+page.svelte'],

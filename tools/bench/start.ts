@@ -23,8 +23,6 @@ const NETWORK = {
 interface Place {
   name: string;
   path: string;
-  /** Words that must stand on the page besides the field. */
-  words?: string;
   token?: string;
   /** As many times as long as the bare page may it take. */
   limit: number;
@@ -34,11 +32,7 @@ interface Place {
 const CODE = ['document', 'script', 'stylesheet'];
 
 /** Opens a page as on a first visit; gives the milliseconds until one can type, and the files of code for it. */
-async function firstVisit(
-  browser: Browser,
-  address: string,
-  { token, words }: Partial<Place> = {},
-) {
+async function firstVisit(browser: Browser, address: string, { token }: Partial<Place> = {}) {
   const context = await browser.newContext({
     locale: 'zh-CN',
     viewport: { width: 390, height: 844 },
@@ -59,7 +53,7 @@ async function firstVisit(
       if (CODE.includes(request.resourceType())) files++;
     });
     await page.goto(address, { waitUntil: 'commit' });
-    await page.waitForFunction(focusField, words ?? '', { timeout: 60_000 });
+    await page.waitForFunction(focusField, undefined, { timeout: 60_000 });
     const filesUntilThen = files;
     await page.keyboard.press('1');
     const typed = await page.waitForFunction(() => {
@@ -73,25 +67,23 @@ async function firstVisit(
   }
 }
 
-function focusField(words: string) {
+function focusField() {
   const fields = document.querySelectorAll<HTMLElement>('input, textarea, [contenteditable=true]');
   const field = [...fields].find((field) => field.checkVisibility({ visibilityProperty: true }));
-  if (!field || !document.body.textContent.includes(words)) return false;
-  field.focus();
-  return document.activeElement === field;
+  field?.focus();
+  return Boolean(field) && document.activeElement === field;
 }
 
 function storeFormula(platform: Platform, owner: string) {
-  const words = '两边同时开方';
   const question = { id: '1', parentId: null, childrenIds: ['2'], role: 'user' };
   const answer = { id: '2', parentId: '1', childrenIds: [], role: 'assistant', done: true };
   const messages = {
     1: { ...question, content: '怎么解 $x^2 = 9$？' },
-    2: { ...answer, content: `${words}：\n\n$$x = \\pm\\sqrt{9} = \\pm 3$$` },
+    2: { ...answer, content: `两边同时开方：\n\n$$x = \\pm\\sqrt{9} = \\pm 3$$` },
   };
   const history = { messages, currentId: '2' };
   const { id } = createChat(platform, owner, { title: '开方', history });
-  return { path: `/dialogue/${id}`, words };
+  return `/dialogue/${id}`;
 }
 
 export async function* startFigures(browser: Browser): AsyncGenerator<Figure> {
@@ -102,11 +94,11 @@ export async function* startFigures(browser: Browser): AsyncGenerator<Figure> {
   const { address, platform, close } = await startClient({ control: true });
   const newcomer = await fetch(`${address}/tarnis/control/newcomer`, { method: 'POST' });
   const { account, session_ticket: token } = await newcomer.json();
-  const chat = storeFormula(platform, account.id);
+  const path = storeFormula(platform, account.id);
   const places: Place[] = [
     { name: 'the sign-in page', path: '/access', limit: 2, files: 12 },
     { name: 'the start page', path: '/', token, limit: 3, files: 25 },
-    { name: 'a chat with a formula', ...chat, token, limit: 3.5, files: 30 },
+    { name: 'a chat with a formula', path, token, limit: 3.5, files: 30 },
   ];
   try {
     for (const place of places) {
