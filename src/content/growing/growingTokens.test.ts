@@ -39,6 +39,21 @@ test('words that arrive one by one never flash up as signs', () => {
   expect(flashes).toEqual([]);
 });
 
+test('a table costs its newest rows alone, and reads the same', () => {
+  const row = (at: number) => `| ${at} | $|x_{${at}}|$ | **a** |\n`;
+  const text = `| a | b | c |\n|:--|---|--:|\n${Array.from({ length: 60 }, (_, at) => row(at)).join('')}\nEnd\n`;
+  const growing = new GrowingTokens();
+  const rowsAt = (end: number) => (growing.read(text.slice(0, end), false)[0] as Tokens.Table).rows;
+  const [first] = rowsAt(200);
+  for (let end = 201; end < text.length; end += 3) {
+    expect(rowsAt(end)[0]).toBe(first);
+    expect(JSON.stringify(growing.tokens[0])).toBe(
+      JSON.stringify(new GrowingTokens().read(text.slice(0, end), false)[0]),
+    );
+  }
+  expect(JSON.stringify(growing.read(text))).toBe(JSON.stringify(getMarkdownTokens(text)));
+});
+
 test('settled blocks keep their tokens', () => {
   const growing = new GrowingTokens();
   const [first] = growing.read('One $x$.\n\nTwo', false);

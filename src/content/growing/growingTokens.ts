@@ -15,6 +15,7 @@ export class GrowingTokens {
   #last?: { source: string; done: boolean };
   #settled: Token[] = [];
   #settledSource = '';
+  #table?: GrowingTable;
   #links: Links;
   #prepare: (text: string) => string;
   #lexer: Marked;
@@ -34,11 +35,15 @@ export class GrowingTokens {
     if (this.#last?.source === source && this.#last.done === done) return this.tokens;
     this.#last = { source, done };
     if (!source.startsWith(this.#settledSource)) this.#startAgain();
-    const tail = this.#prepare(source.slice(this.settledLength));
+    const rest = source.slice(this.settledLength);
+    if (done || !this.#table?.begins(rest)) this.#table = undefined;
+    const tail = this.#table?.shorten(rest, this.#prepare) ?? this.#prepare(rest);
     const links = Object.assign(Object.create(null), this.#links) as Links;
     const open = lexBlocks(done ? tail : settleOpenTail(tail), this.#lexer.defaults, links);
-    const count = done ? open.length : settledCount(open, tail);
-    if (this.#define(open.slice(0, count)) && this.#settled.length > 0) {
+    const whole = this.#table?.complete(open, tail) ?? tail;
+    const count = done ? open.length : settledCount(open, whole);
+    if (!done && open.length === 1) this.#table = GrowingTable.of(open[0], rest) ?? this.#table;
+    if (this.#define(open.slice(0, count)) && (this.#settled.length > 0 || this.#table)) {
       // Links that were read before may point to the new address.
       this.#startAgain();
       this.#last = undefined;
@@ -61,12 +66,14 @@ export class GrowingTokens {
   }
 
   #startAgain() {
+    this.#table = undefined;
     this.#settled = [];
     this.#settledSource = '';
     this.settledLength = 0;
   }
 
   #settle(source: string, count: number, blocks: Token[]) {
+    this.#table = undefined;
     const lines = blocks.reduce((sum, { raw }) => sum + raw.split('\n').length - 1, 0);
     let end = this.settledLength;
     for (let line = 0; line < lines; line++) end = source.indexOf('\n', end) + 1;
@@ -74,6 +81,52 @@ export class GrowingTokens {
     this.#settledSource = source.slice(0, end);
     this.#settled = this.tokens.slice(0, count);
   }
+}
+
+/** Rows settle like blocks: of a long table only the newest are read again, below its head. */
+class GrowingTable {
+  readonly #source: string;
+  readonly #raw: string;
+  readonly #head: string;
+  readonly #rows: Tokens.TableCell[][];
+
+  constructor(source: string, raw: string, rows: Tokens.TableCell[][]) {
+    this.#source = source;
+    this.#raw = raw;
+    this.#head = firstLines(raw, 2);
+    this.#rows = rows;
+  }
+
+  /** The table at the start of the source, if that is one; its last row may still change. */
+  static of(token: Token, source: string): GrowingTable | undefined {
+    if (token.type !== 'table') return undefined;
+    const rows = (token as Tokens.Table).rows.slice(0, -1);
+    const lines = rows.length + 2;
+    const raw = firstLines(token.raw, lines);
+    return rows.length ? new GrowingTable(firstLines(source, lines), raw, rows) : undefined;
+  }
+
+  begins(source: string) {
+    return source.startsWith(this.#source);
+  }
+
+  shorten(source: string, prepare: (text: string) => string) {
+    return this.#head + prepare(source.slice(this.#source.length));
+  }
+
+  /** Gives the table its settled rows back, and the text as well. */
+  complete(open: Token[], shortened: string) {
+    const table = open[0] as Tokens.Table;
+    table.raw = this.#raw + table.raw.slice(this.#head.length);
+    table.rows = [...this.#rows, ...table.rows];
+    return this.#raw + shortened.slice(this.#head.length);
+  }
+}
+
+function firstLines(text: string, count: number) {
+  let end = 0;
+  for (let line = 0; line < count; line++) end = text.indexOf('\n', end) + 1;
+  return text.slice(0, end);
 }
 
 /** Blocks that end by themselves; all others end with a blank line. */
