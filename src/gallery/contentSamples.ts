@@ -181,11 +181,4 @@ $$\int_0^{${part}} \frac{x^2 + ${part}}{\sqrt{x + 1}}\,dx = \sum_{k=1}^{${part}}
   return text;
 }
 
-export function longTable(length: number): string {
-  let text = '| 题号 | 答案 | 说明 |\n|--:|---|---|\n';
-  for (let row = 1; text.length < length; row++)
-    text += `| ${row} | $x_{${row}}$ | 顶点是最低点，**比较**两端 |\n`;
-  return text;
-}
-
 export const veryLong = `${longProse(7500)}\n\`\`\`python\n${longCode(15000)}\`\`\`\n\n${longMath(7500)}`;

@@ -19,7 +19,7 @@ async function flushCost(page: Page, session: CDPSession, kind: TextKind, length
 }
 
 async function* streamingFigures(page: Page, session: CDPSession): AsyncGenerator<Figure> {
-  for (const kind of ['prose', 'formulas', 'code', 'table'] as const) {
+  for (const kind of ['prose', 'formulas', 'code'] as const) {
     const ratios: number[] = [];
     for (let run = 0; run < 3; run++) {
       const short = await flushCost(page, session, kind, 3000);

@@ -3,7 +3,7 @@ import { mount, unmount } from 'svelte';
 import { loadHighlighter } from '#content/code/codeHighlight.ts';
 import { getMarkdownTokens } from '#content/lexer.ts';
 import { loadMathRenderer } from '#content/math/mathRenderer.ts';
-import { longCode, longMath, longProse, longTable } from '#gallery/contentSamples.ts';
+import { longCode, longMath, longProse } from '#gallery/contentSamples.ts';
 import StageView from './Stage.svelte';
 
 const target = document.querySelector('main')!;
@@ -14,7 +14,6 @@ let edition = 0;
 const kinds = {
   prose: (length: number) => longProse(length),
   formulas: (length: number) => longMath(length),
-  table: (length: number) => longTable(length),
   code: (length: number) => `\`\`\`python\n${longCode(length)}`,
 };
 export type TextKind = keyof typeof kinds;
