@@ -36,7 +36,8 @@ export class Answers {
 
   start(question: Question): string {
     const taskId = randomUUID();
-    const message = { content: this.#textToGoOn(question) };
+    // Whoever goes on with an answer that broke off makes it whole.
+    const message = { content: this.#textToGoOn(question), interrupted: undefined };
     const running = { taskId, question, message, stop: new AbortController() };
     this.#running.set(taskId, running);
     void this.#run(running);
@@ -89,7 +90,8 @@ export class Answers {
     } catch (error) {
       message.done = true;
       if (stop.signal.aborted) this.#send(question, { type: 'chat:tasks:cancel' });
-      else if (!(error instanceof BrokenOff)) this.#deliver(running, failure(error));
+      else if (error instanceof BrokenOff) message.interrupted = true;
+      else this.#deliver(running, failure(error));
     }
     this.#save(running);
     const chat = chatOf(this.#platform, question);

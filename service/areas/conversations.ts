@@ -1,10 +1,12 @@
 import { type Context, Hono } from 'hono';
+import { ownThoughts } from '../answers/afterthoughts.ts';
 import { mine } from '../base/access.ts';
 import {
   active,
   administrator,
   bodyOf,
   isRecord,
+  type Json,
   MAX_IMPORT_MB,
   notFound,
   now,
@@ -114,7 +116,9 @@ export function conversations(platform: Platform) {
       // The answer to the first try may have been lost on its way.
       const known = textOf(key) && chats.find({ owner: c.var.person.id, key: textOf(key) });
       if (known) return c.json(conversationOf(platform, known));
-      const created = createChat(platform, c.var.person.id, isRecord(chat) ? chat : {}, {
+      const content = isRecord(chat) ? chat : {};
+      const named = { ...content, title: firstTitleOf(content) };
+      const created = createChat(platform, c.var.person.id, named, {
         folder_id: folderOf(c, folder_id),
         ...(textOf(key) && { key: textOf(key) }),
       });
@@ -240,6 +244,16 @@ function sortChats(list: Chat[], column = 'updated_at', direction = 'desc') {
   }
   const field = column === 'created_at' ? column : 'updated_at';
   return list.toSorted((one, other) => sign * (one[field] - other[field]));
+}
+
+/** Until an answer names a chat, and where none ever does, its first question does. */
+function firstTitleOf({ title, messages }: Json): string {
+  const [question] = Array.isArray(messages) ? messages : [];
+  const content = isRecord(question) ? textOf(question.content) : '';
+  const isNamed = !['', '新对话', 'New Chat'].includes(textOf(title));
+  return isNamed || !content
+    ? textOf(title)
+    : ownThoughts([{ role: 'user', content, images: [] }]).title;
 }
 
 const copyTitle = (title: string) =>

@@ -92,7 +92,7 @@ export const before: Scene[] = [
     *play(language) {
       const result = JSON.stringify({ city: say(language, '杭州', 'Hangzhou'), temperature: 23 });
       const escaped = result.replaceAll('&', '&amp;').replaceAll('"', '&quot;');
-      yield `<details type="tool_calls" done="true" id="${randomUUID()}" name="get_weather" arguments="{}" result="${escaped}">\n<summary>${say(language, '已调用工具', 'Tool Executed')}</summary>\n</details>\n\n`;
+      yield `<details type="tool_calls" done="true" id="${randomUUID()}" name="get_weather" arguments="{}" result="${escaped}">\n<summary>${say(language, '用过一个工具', 'Tool Executed')}</summary>\n</details>\n\n`;
     },
   },
   {

@@ -110,7 +110,7 @@ test.each<[string, Partial<ChatMessage>, string[], string[]]>([
   [
     'it was stopped before a word',
     { content: '' },
-    ['No answer was written.', 'Regenerate'],
+    ['No answer arrived. Try again.', 'Regenerate'],
     ['Thinking...'],
   ],
   [
@@ -129,7 +129,7 @@ test.each<[string, Partial<ChatMessage>, string[], string[]]>([
   [
     'it was interrupted before a word',
     { content: '', interrupted: true },
-    ['No answer was written.'],
+    ['No answer arrived. Try again.'],
     ['partial answer kept'],
   ],
 ])('when %s', async (_, answer, shown, absent) => {

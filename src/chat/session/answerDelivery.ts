@@ -80,15 +80,16 @@ export class AnswerDelivery {
     this.#pending.flushAll();
   }
 
-  async finish(answerId: string) {
+  async finish(answerId: string): Promise<void> {
     const session = this.#session;
     this.#pending.flush(answerId);
     const run = session.runs.of(answerId);
     if (run) session.runs.end(run, 'done');
     // This window may have missed words; the service has them all.
     if (run?.elsewhere) await session.catchUp();
+    // Whether one from elsewhere broke off, the service has said.
+    if (run?.elsewhere) return session.change(answerId, { done: true });
     session.change(answerId, { done: true, interrupted: undefined });
-    if (run?.elsewhere) return;
 
     const { responseAutoCopy, responseAutoPlayback } = get(settings);
     if (responseAutoCopy && session.onScreen)

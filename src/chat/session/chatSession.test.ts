@@ -220,6 +220,25 @@ test('after a lost connection the answer is taken from the service, not given up
   expect(service.stopped).toEqual([]);
 });
 
+test('an answer that broke off says so, also after a reload', async () => {
+  const chat = await asked();
+  const [{ id }] = answersOf(chat);
+  const stored = service.chats.get(chat.id)!.history.messages[id];
+  await write(chat, id, 'chat:completion', piece('One, '));
+  Object.assign(stored, { content: 'One, two', done: true, interrupted: true });
+  live.receive('connect');
+  await settle();
+  const brokenOff = { content: 'One, two', done: true, interrupted: true };
+  expect(answersOf(chat)[0]).toMatchObject(brokenOff);
+
+  // A service that was struck down could not write that it ended.
+  const struck = service.chats.get(chat.id)!.history.messages[id];
+  Object.assign(struck, { done: false, interrupted: undefined });
+  expect(answersOf(await storedChat(chat.id))[0]).toMatchObject(brokenOff);
+  service.tasks.set(chat.id, ['goes on']);
+  expect(answersOf(await storedChat(chat.id))[0].interrupted).toBeFalsy();
+});
+
 test('a chat that could not be created asks nobody, keeps the question, and works on Retry', async () => {
   service.onWrite = () => Promise.reject('No space left');
   const chat = await asked('Keep me');

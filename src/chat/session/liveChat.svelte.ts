@@ -245,7 +245,7 @@ export class LiveChat extends StoredChat {
       if (answer?.content?.length > known.length) this.watchdog.touch();
       if (taskIds.includes(run.taskId!)) continue;
       if (answer?.error) this.delivery.fail(run.answerId, answer.error);
-      else if (answer?.done) void this.delivery.finish(run.answerId);
+      else if (answer?.done && !answer.interrupted) void this.delivery.finish(run.answerId);
       else this.#interrupt([run]);
     }
     return true;
@@ -254,7 +254,11 @@ export class LiveChat extends StoredChat {
   async load(): Promise<boolean> {
     const listed = getTaskIdsByChatId(readSessionToken(), this.id).catch(() => null);
     if (!(await super.load())) return false;
-    this.#followTasks((await listed)?.task_ids ?? []);
+    const tasks = await listed;
+    this.#followTasks(tasks?.task_ids ?? []);
+    // Nobody writes on: what is there ends in the middle.
+    const brokenOff = this.unfinished.filter((id) => tasks && !this.isRunning(id));
+    for (const id of brokenOff) this.change(id, { interrupted: true });
     return true;
   }
 
@@ -327,7 +331,7 @@ export class LiveChat extends StoredChat {
     const hasWords = runs.some(({ answerId }) => this.history.messages[answerId]?.content);
     const text = hasWords
       ? 'Generation interrupted — partial answer kept. You can retry.'
-      : 'No answer was written.';
+      : 'No answer arrived. Try again.';
     this.tell('warning', get(i18n).t(text));
   }
 
