@@ -90,7 +90,9 @@ test('a chat without an answer is named after its first question', async () => {
     const asked = { title, messages: [{ role: 'user', content }] };
     return (await student.read('POST', '/conversations/new', { chat: asked })).title;
   };
-  expect(await titleOf('新对话', '请讲讲浮力和深度有关吗？我总是弄错')).toBe('讲讲浮力和深度有关吗');
+  expect(await titleOf('新对话', '请讲讲浮力和深度有关吗？我总是弄错')).toBe(
+    '讲讲浮力和深度有关吗',
+  );
   expect(await titleOf('New Chat', 'Why is the sky blue?')).toBe('Why is the sky blue');
   expect(await titleOf('Mine', 'Why is the sky blue?')).toBe('Mine');
   expect(await titleOf('新对话', '')).toBe('新对话');
