@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ChatListItem } from '#api/conversations.ts';
-import { groupChatHistory } from '#conversations/chatGroups.ts';
+import { groupByTime, groupChatHistory } from '#conversations/chatGroups.ts';
 
 const chat = (id: string, time_range: string) => ({ id, time_range }) as ChatListItem;
 
@@ -19,4 +19,12 @@ test('chats stand under their time in the order of the list, pinned ones once an
     ['Yesterday', 'c'],
     ['Today', 'd'],
   ]);
+});
+
+test('a group keeps its id when the one above it goes', () => {
+  const rest = [chat('b', 'Yesterday'), chat('c', 'Today')];
+  const idsOf = (chats: ChatListItem[]) => groupByTime(chats).map(({ id }) => id);
+  const [first, ...others] = idsOf([chat('a', 'March'), ...rest]);
+  expect(idsOf(rest)).toEqual(others);
+  expect(new Set([first, ...others]).size).toBe(3);
 });

@@ -4,6 +4,8 @@ import { textKey } from '#base/textKey.ts';
 import { markdownToPlainText } from '#content/plainText.ts';
 
 export interface ChatGroup {
+  /** Stays the same when another group comes or goes: what is being done in its rows goes on. */
+  id: string;
   /** The heading, to be translated. */
   key: string;
   items: ChatListItem[];
@@ -14,7 +16,10 @@ export function groupByTime(chats: ChatListItem[]): ChatGroup[] {
   const groups: ChatGroup[] = [];
   for (const chat of chats) {
     const key = chat.time_range ?? chatTimeBucket(chat.updated_at);
-    if (groups.at(-1)?.key !== key) groups.push({ key, items: [] });
+    if (groups.at(-1)?.key !== key) {
+      const former = groups.filter((group) => group.key === key).length;
+      groups.push({ id: `${key} ${former}`, key, items: [] });
+    }
     groups.at(-1)!.items.push(chat);
   }
   return groups;
@@ -24,7 +29,9 @@ export function groupByTime(chats: ChatListItem[]): ChatGroup[] {
 export function groupChatHistory(pinned: ChatListItem[], chats: ChatListItem[]): ChatGroup[] {
   const pinnedIds = new Set(pinned.map(({ id }) => id));
   const others = groupByTime(chats.filter(({ id }) => !pinnedIds.has(id)));
-  return pinned.length ? [{ key: textKey('Pinned'), items: pinned }, ...others] : others;
+  return pinned.length
+    ? [{ id: 'pinned', key: textKey('Pinned'), items: pinned }, ...others]
+    : others;
 }
 
 /** Titles come from people, models and imports: only their words are shown. */
