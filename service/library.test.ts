@@ -1,5 +1,6 @@
 import { unzipSync } from 'fflate';
 import { expect, test } from 'vitest';
+import { PAGE_BREAK, passagesIn } from './base/passages.ts';
 import { CHAT, startService } from './testService.ts';
 
 const service = await startService();
@@ -146,4 +147,15 @@ test('an emptied base deletes what was uploaded for it, but nothing that stands 
   expect([await status(gone), await status(shared)]).toEqual([404, 200]);
   await teacher.send('DELETE', `${path}/delete`);
   expect((await teacher.send('GET', path)).status).toBe(404);
+});
+
+test('passages know their page, and lose nothing of a long text', () => {
+  const pages = ['浮力', '', '密度'].join(PAGE_BREAK);
+  expect(passagesIn(pages, true)).toEqual([
+    { page: 0, text: '浮力' },
+    { page: 2, text: '密度' },
+  ]);
+  const long = '光合作用'.repeat(1000);
+  const passages = passagesIn(long).map(({ text }) => text);
+  expect(passages.join('')).toBe(long);
 });

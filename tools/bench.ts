@@ -6,6 +6,7 @@ import { chromium } from 'playwright-core';
 import { chatFigures } from './bench/chat.ts';
 import { contentFigures } from './bench/content.ts';
 import type { Figure } from './bench/figure.ts';
+import { passageFigures } from './bench/passages.ts';
 import { serviceFigures } from './bench/service.ts';
 import { sidebarFigures } from './bench/sidebar.ts';
 import { signInFigures } from './bench/signInPage.ts';
@@ -20,6 +21,7 @@ const measures = [
   signInFigures,
   startFigures,
   serviceFigures,
+  passageFigures,
 ];
 let isOver = false;
 try {

@@ -95,10 +95,11 @@ export class KnowledgeUploads {
   /** Puts a folder in the place of all files. Nothing is deleted before the folder has been read. */
   async resetAndSyncDirectory(pick: () => Promise<File[] | null>) {
     const { id, onChange, tell } = this.#around;
-    if (this.progress || this.rows.length)
-      return tell('error', textKey('Wait until the other files are uploaded.'));
-    const files = await pick();
+    const isBusy = () => this.progress !== null || this.rows.length > 0;
+    const files = isBusy() ? [] : await pick();
     if (!files) return;
+    // Others may have been dropped on the page while the person chose.
+    if (isBusy()) return tell('error', textKey('Wait until the other files are uploaded.'));
     if (!files.length) return tell('error', textKey('File not found.'));
     try {
       const token = readSessionToken();

@@ -1,3 +1,3 @@
 import { page } from '#app/pageInfo.ts';
 
-export const load = page('Knowledge Base');
+export const load = page('Knowledge Base', { noBack: 'anywhere' });
