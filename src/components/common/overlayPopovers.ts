@@ -18,10 +18,20 @@ export function holdsOpenPopover(overlay: Element): boolean {
   return overlay.querySelector(OPEN_POPOVER) !== null;
 }
 
-/** What remains when the focused element goes away with its menu: the menu's trigger. */
+/** What remains when the focused element goes away with its menu: the trigger of the first menu. */
 export function lastingFocus(focused: Element | null): HTMLElement | null {
-  const menu = focused?.closest('[role="menu"], [role="listbox"]');
-  const trigger = document.getElementById(menu?.getAttribute('aria-labelledby') ?? '');
-  const lasting = trigger ?? focused;
-  return lasting instanceof HTMLElement && lasting !== document.body ? lasting : null;
+  const panel = focused?.closest('[data-popover], [role="listbox"]');
+  const trigger = document.getElementById(panel?.getAttribute('aria-labelledby') ?? '');
+  if (trigger) return lastingFocus(trigger);
+  return focused instanceof HTMLElement && focused !== document.body ? focused : null;
+}
+
+/**
+ * Gives the trigger of a closing panel the focus again, unless something else has taken it by now: a
+ * field, a dialog, or whatever was pressed beside the panel.
+ */
+export function returnToTrigger(trigger: HTMLElement | null, panel: Element | null) {
+  const { activeElement, body } = document;
+  const isFree = !activeElement || activeElement === body || panel?.contains(activeElement);
+  if (isFree) trigger?.focus({ preventScroll: true });
 }

@@ -1,6 +1,7 @@
 import { tick, untrack } from 'svelte';
 import type { Attachment } from 'svelte/attachments';
 import { on } from 'svelte/events';
+import { FocusHome } from '#app/focusHome.ts';
 import {
   isInteractiveUnderModals,
   lockBodyScroll,
@@ -52,7 +53,7 @@ export class OverlaySession {
   #turn = 0;
   #active = false;
   #removed = false;
-  #returnTo: HTMLElement | null = null;
+  #returnTo: FocusHome | undefined;
   #releaseScroll: (() => void) | undefined;
 
   /** The id of the first heading in the box; empty when there is none. */
@@ -97,8 +98,9 @@ export class OverlaySession {
     const [turn, root] = [this.#turn, this.#root];
     requestAnimationFrame(() => {
       if (turn !== this.#turn) return;
-      const [target, { activeElement, body }] = [this.#returnTo, document];
-      this.#returnTo = null;
+      const [target, { activeElement, body }] = [this.#returnTo?.find(), document];
+      this.#returnTo?.release();
+      this.#returnTo = undefined;
       const unclaimed = !activeElement || activeElement === body || root?.contains(activeElement);
       if (target && unclaimed && isInteractiveUnderModals(target, root))
         target.focus({ preventScroll: true });
@@ -106,12 +108,11 @@ export class OverlaySession {
   };
 
   #rememberFocus() {
-    const isOutside = (element: HTMLElement | null) =>
-      element?.isConnected && !this.#root?.contains(element);
     // Reopened before the focus had gone back.
-    if (isOutside(this.#returnTo)) return;
+    if (this.#returnTo) return;
     const focused = this.#options.returnFocus?.() ?? lastingFocus(document.activeElement);
-    this.#returnTo = isOutside(focused) ? focused : null;
+    if (focused?.isConnected && !this.#root?.contains(focused))
+      this.#returnTo = new FocusHome(focused);
   }
 
   #open(root: HTMLElement) {

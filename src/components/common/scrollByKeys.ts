@@ -1,0 +1,21 @@
+import type { Attachment } from 'svelte/attachments';
+
+let watcher: ResizeObserver | undefined;
+
+/**
+ * What is wider than its place scrolls by the arrow keys, after Tab has led there. While all of it is in
+ * view, Tab passes by. It needs a role and a name.
+ */
+export const scrollByKeys: Attachment<HTMLElement> = (place) => {
+  const update = (scroller: HTMLElement) => {
+    if (scroller.scrollWidth > scroller.clientWidth) scroller.tabIndex = 0;
+    else scroller.removeAttribute('tabindex');
+  };
+  watcher ??= new ResizeObserver((entries) => {
+    for (const { target } of entries) update(target.closest<HTMLElement>('[data-scroll-by-keys]')!);
+  });
+  place.dataset.scrollByKeys = '';
+  const watched = [place, ...place.children];
+  for (const element of watched) watcher.observe(element);
+  return () => watched.forEach((element) => watcher?.unobserve(element));
+};

@@ -1,0 +1,207 @@
+import { readFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { expect, type Page } from '@playwright/test';
+import type * as AxeCore from 'axe-core';
+import { readTexts } from '../tools/texts.ts';
+
+/**
+ * A page with all that opens on it, as everybody should find it: light and dark, on a desk and on a
+ * phone, looked at in one visit.
+ */
+export interface Visit {
+  at: string;
+  /** Who signs in. Without it, nobody has. */
+  as?: string;
+  /** What to do there first. */
+  first?: (page: Page) => Promise<unknown>;
+  /** A text that only this page shows. */
+  shows: string | RegExp;
+  /** The buttons that open something, by name. "More > Rename" leads through a menu. */
+  opens?: string[];
+  /** Where requests may be refused. */
+  refuses?: RegExp;
+}
+
+const SCREENS = [
+  { name: 'desk', width: 1440, height: 900 },
+  { name: 'phone', width: 390, height: 844 },
+];
+const OPEN = '.modal:not([aria-hidden="true"]), [data-popover]:not([data-state="closed"])';
+const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
+
+/** What is wrong, one line each. */
+export async function audit(page: Page, visit: Visit): Promise<string[]> {
+  const { opens = [] } = visit;
+  const faults = new Set<string>();
+  const pending = followRequests(page, visit, faults);
+
+  async function settle() {
+    await expect(async () => {
+      expect([...pending]).toEqual([]);
+      expect(await page.evaluate(findUnrest)).toBe('');
+    }).toPass({ intervals: [20] });
+  }
+
+  async function look(place: string) {
+    for (const colorScheme of ['light', 'dark'] as const) {
+      await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' });
+      await settle();
+      // Only colours differ the second time.
+      const rules = colorScheme === 'dark' ? ['color-contrast'] : undefined;
+      const seen = await page.evaluate(findFaults, { open: OPEN, rules });
+      for (const fault of seen.faults) faults.add(`${place}, ${colorScheme}: ${fault}`);
+      for (const text of seen.texts)
+        if (isMisplaced(text, seen.lang)) faults.add(`${place}: “${text}”`);
+    }
+  }
+
+  if (visit.as) await page.request.post('/tarnis/control/sign-in', { data: { person: visit.as } });
+  await page.setViewportSize(SCREENS[0]);
+  await page.goto(visit.at);
+  await visit.first?.(page);
+  await expect(page.getByText(visit.shows).filter({ visible: true }).first()).toBeVisible();
+  await page.evaluate(AXE);
+
+  const missing = new Set(opens);
+  for (const screen of SCREENS) {
+    await page.setViewportSize(screen);
+    await look(screen.name);
+    for (const way of opens) {
+      const [first, ...rest] = way.split(' > ');
+      // Some ways exist on one kind of screen.
+      if (!(await named(page, first).isVisible())) continue;
+      missing.delete(way);
+      for (const name of [first, ...rest]) await named(page, name).press('Enter');
+      const place = `${screen.name}, ${way}`;
+      await look(place);
+      await page.keyboard.press('Escape');
+      await expect(page.locator(OPEN), `${place} closes`).toHaveCount(0);
+      await expect(page.locator(':focus'), `${place} gives the focus back`).toHaveCount(1);
+    }
+  }
+  for (const way of missing) faults.add(`nobody finds “${way}”`);
+  return [...faults];
+}
+
+const named = (page: Page, name: string) => {
+  const options = { name, exact: true };
+  return page
+    .getByRole('button', options)
+    .or(page.getByRole('menuitem', options))
+    .or(page.getByRole('link', options))
+    .filter({ visible: true })
+    .first();
+};
+
+/** The requests on their way. What fails is a fault. */
+function followRequests(page: Page, { refuses }: Visit, faults: Set<string>) {
+  const pending = new Set<string>();
+  // Icons of other sites.
+  void page.route(/^https?:\/\/(?!127\.0\.0\.1)/, (route) => route.fulfill({ body: '' }));
+  page.on('pageerror', ({ message }) => faults.add(`page error: ${message}`));
+  page.on('request', (request) => pending.add(request.url()));
+  page.on('requestfinished', (request) => pending.delete(request.url()));
+  page.on('requestfailed', (request) => {
+    pending.delete(request.url());
+    const reason = request.failure()?.errorText;
+    // Pages take back what they no longer need.
+    if (reason !== 'net::ERR_ABORTED') faults.add(`${reason}: ${request.url()}`);
+  });
+  page.on('response', (response) => {
+    if (response.status() >= 400 && !refuses?.test(response.url()))
+      faults.add(`${response.status()}: ${response.request().method()} ${response.url()}`);
+  });
+  return pending;
+}
+
+const texts = [...readTexts().texts].map(([key, { zh, en }]) => ({ key, zh, en: en || key }));
+const chinese = new Set(texts.map(({ zh }) => zh));
+const english = new Set(texts.map(({ en }) => en));
+const keys = new Set(texts.map(({ key }) => key));
+
+/** A blank that nobody filled, a key, or a text in the other language. */
+function isMisplaced(text: string, lang: string) {
+  const [own, other] = lang === 'zh-CN' ? [chinese, english] : [english, chinese];
+  if (own.has(text)) return false;
+  // The demo school writes Chinese, whatever its guests read.
+  const isEnglish = /^\P{Script=Han}*[a-z’']+ [a-z’']+ [a-z]\P{Script=Han}*$/iu.test(text);
+  return (
+    text.includes('{{') || other.has(text) || keys.has(text) || (lang === 'zh-CN' && isEnglish)
+  );
+}
+
+// From here on, all runs in the page.
+
+/** What still loads or moves; nothing when the page has been still for a moment. */
+function findUnrest(): string | Promise<string> {
+  const loading = document.querySelectorAll('.tn-preboot, .tn-skeleton, [aria-busy="true"]');
+  // The end of a list loads when somebody comes near it.
+  const isSeen = (part: Element) => {
+    const { left, top, width, height } = part.getBoundingClientRect();
+    return part.contains(document.elementFromPoint(left + width / 2, top + height / 2));
+  };
+  const seen = [...loading].find(isSeen);
+  if (seen) return `${seen.className} is loading`;
+  return new Promise((resolve) => {
+    const observer = new MutationObserver(([{ target }]) => end(target));
+    const end = (changed?: Node) => {
+      observer.disconnect();
+      const element = changed instanceof Element ? changed : changed?.parentElement;
+      resolve(element ? `${element.outerHTML.slice(0, 200)} changes` : '');
+    };
+    observer.observe(document, {
+      subtree: true,
+      childList: true,
+      attributes: true,
+      characterData: true,
+    });
+    setTimeout(end, 100);
+  });
+}
+
+async function findFaults({ open, rules }: { open: string; rules?: string[] }) {
+  const { axe } = window as unknown as { axe: typeof AxeCore };
+  const opened = [...document.querySelectorAll(open)].at(-1);
+  // Hints lie beside the page's regions, wherever they are.
+  const parts = { include: [opened ?? document.documentElement], exclude: ['[role="tooltip"]'] };
+  const { violations } = await axe.run(parts, {
+    iframes: false,
+    resultTypes: ['violations'],
+    ...(rules && { runOnly: rules }),
+    // Pinching is locked: the size of texts is a setting.
+    rules: { 'meta-viewport': { enabled: false } },
+  });
+  const faults = violations.flatMap(({ id, nodes }) =>
+    nodes.map(({ target, any, all, none }) => {
+      const [reason] = [...any, ...all, ...none];
+      return `${id}, ${target.join(' ')}: ${reason?.message}`;
+    }),
+  );
+
+  const scrollers = document.querySelectorAll(
+    'html, main, .modal, .modal-content, [class$="scroll"]',
+  );
+  for (const scroller of scrollers) {
+    const isSideways = scroller.scrollWidth > scroller.clientWidth + 1;
+    if (isSideways && !/hidden|clip/.test(getComputedStyle(scroller).overflowX))
+      faults.push(`scrolls sideways: ${scroller.tagName} ${scroller.className}`);
+  }
+
+  const texts = new Set<string>([document.title]);
+  const walker = document.createTreeWalker(opened ?? document.body, NodeFilter.SHOW_ALL);
+  while (walker.nextNode()) {
+    const node = walker.currentNode;
+    const element = node instanceof Element ? node : node.parentElement;
+    if (
+      !element?.checkVisibility() ||
+      element.closest('script, style, code, pre, kbd, svg, .tn-markdown, .tn-banner-content')
+    )
+      continue;
+    if (node instanceof Text) texts.add(node.data.trim());
+    if (node instanceof Element)
+      for (const name of ['aria-label', 'placeholder', 'title', 'alt'])
+        texts.add(node.getAttribute(name)?.trim() ?? '');
+  }
+  texts.delete('');
+  return { faults, texts: [...texts], lang: document.documentElement.lang };
+}

@@ -1,0 +1,55 @@
+import { expect, test, type Page } from '@playwright/test';
+import { audit, type Visit } from './audit.ts';
+import { chatOn } from './chat.ts';
+
+const student = 'student@tarnis.local';
+const openSidebar = (page: Page) => page.getByRole('button', { name: '展开侧边栏' }).click();
+const everything =
+  '查一下资料来源，用表格、代码、公式、流程图、统计图说明光合作用，调用工具，运行代码，配图，想清楚';
+
+/** Every page that exists, with all that opens on it. A new page joins with a line. */
+const pages: Visit[] = [
+  { at: '/access', shows: '登录', refuses: /identity\/me/ },
+  { at: '/no/such/page', as: student, shows: '这里还没有被画进地图' },
+  { at: '/exam', as: student, shows: '这一页还在建设中' },
+  { at: '/settings/account', as: student, shows: '账号' },
+  { at: '/settings/interface', as: 'admin@tarnis.local', shows: '界面' },
+  {
+    at: '/',
+    as: student,
+    first: openSidebar,
+    shows: '解方程 3x + 5 = 20',
+    opens: [
+      '李子墨的账号',
+      '李子墨的账号 > 更新状态',
+      '李子墨的账号 > 键盘快捷键',
+      '搜索',
+      '创建文件夹',
+      '对话菜单',
+      '对话菜单 > 删除',
+      '对话菜单 > 分享',
+      '添加文件和工具',
+      'Tarnis Max',
+      '更多 打开全部导航',
+      '对话历史',
+    ],
+  },
+  {
+    at: '/?lang=en-US',
+    as: 'new@tarnis.local',
+    first: (page) => page.getByRole('button', { name: 'Open Sidebar' }).click(),
+    shows: 'Solve',
+  },
+  {
+    at: '/?models=Tarnis-Max-v1',
+    as: 'parent@tarnis.local',
+    first: (page) => chatOn(page).ask(everything),
+    shows: '为什么大棚里',
+    opens: ['重新生成', '对话菜单', 'average.py'],
+  },
+];
+
+for (const visit of pages)
+  test(`${visit.at} is there for everybody`, async ({ page }) => {
+    expect(await audit(page, visit)).toEqual([]);
+  });
