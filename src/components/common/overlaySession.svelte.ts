@@ -169,7 +169,8 @@ export class OverlaySession {
       initialFocus: () =>
         selector ? (fallback.querySelector<HTMLElement>(selector) ?? fallback) : undefined,
       allowsPress: (target: Element) =>
-        target.closest('[data-sonner-toast]') !== null || allowsPress(target),
+        // Scripts save files by pressing a link of their own.
+        target.closest('[data-sonner-toast], a[download]') !== null || allowsPress(target),
     };
   }
 
