@@ -85,6 +85,23 @@ test('a folder holds what its folders hold, and never itself', async () => {
   expect(titles(listed)).toContain('Deep down');
 });
 
+test('what should go into a folder that is gone stays where it is', async () => {
+  const home = await folder('Home');
+  const inner = await folder('Inner', home.id);
+  const gone = await folder('Gone');
+  const { id } = await chat('At home', home.id);
+  await student.read('DELETE', `/collections/${gone.id}?delete_contents=false`);
+
+  const moves = [
+    await student.send('POST', `/conversations/${id}/folder`, { folder_id: gone.id }),
+    await student.send('POST', `/collections/${inner.id}/update/parent`, { parent_id: gone.id }),
+  ];
+  expect(moves.map(({ status }) => status)).toEqual([404, 404]);
+  expect(await student.read('GET', `/conversations/${id}`)).toMatchObject({ folder_id: home.id });
+  const stayed = await student.read('GET', `/collections/${inner.id}`);
+  expect(stayed).toMatchObject({ parent_id: home.id });
+});
+
 test('a chat without an answer is named after its first question', async () => {
   const titleOf = async (title: string, content: string) => {
     const asked = { title, messages: [{ role: 'user', content }] };

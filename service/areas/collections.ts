@@ -63,7 +63,7 @@ export function collections(platform: Platform) {
     .post('/:id/update/parent', async (c) => {
       const folder = named(c);
       const { parent_id } = await bodyOf(c);
-      const parent = folders.get(textOf(parent_id)) && mine(c, folders, textOf(parent_id));
+      const parent = parent_id ? mine(c, folders, textOf(parent_id)) : null;
       if (parent && familyOf(platform, folder).has(parent.id)) {
         refuse(
           c,

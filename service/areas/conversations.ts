@@ -193,7 +193,9 @@ export function conversations(platform: Platform) {
     .post('/:id/folder', async (c) => {
       const { id } = named(c);
       const { folder_id } = await bodyOf(c);
-      return c.json(rowOf(chats.change(id, { folder_id: folderOf(c, folder_id) })));
+      // Into a folder that is gone it doesn't go, nor out of the one that it is in.
+      const folder = folder_id ? mine(c, folders, textOf(folder_id)) : null;
+      return c.json(rowOf(chats.change(id, { folder_id: folder?.id ?? null })));
     })
     .post('/:id/clone', async (c) => {
       const original = named(c);
