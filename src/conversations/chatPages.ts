@@ -29,6 +29,11 @@ export class ChatPages extends GrowingList<ChatListItem> {
     this.#settle();
   }
 
+  override clear() {
+    this.#changed.clear();
+    super.clear();
+  }
+
   #settle() {
     if (this.loading || this.#refreshing) return;
     for (const chat of this.#changed.values()) this.#put(chat);
@@ -61,6 +66,8 @@ export class ChatPages extends GrowingList<ChatListItem> {
     this.#refreshing = true;
     const answer = await this.#read(1).catch(() => null);
     this.#refreshing = false;
+    // Cleared meanwhile.
+    if (!this.pages) return;
     const newest = Array.isArray(answer) ? answer : answer?.items;
     if (newest && !this.#join(newest)) return this.reload();
     this.#settle();
