@@ -47,14 +47,20 @@ export const createFolder = (name: string): Promise<boolean> =>
     placeFolder(await createNewFolder(readSessionToken(), { name: free }));
   }, FAILED);
 
+/** The folder as the service has it. Whether it is open in the sidebar is known here first. */
+function takeOver(folder: ChatFolder) {
+  const shown = get(folders).find(({ id }) => id === folder.id) ?? folder;
+  placeFolder({ ...folder, is_expanded: shown.is_expanded });
+}
+
 /** Shows the change at once, and takes it back when it can't be stored. */
 async function changeFolder(folder: ChatFolder, fields: ChatFolderFields) {
   const meta = { ...folder.meta, ...fields.meta };
   placeFolder({ ...folder, ...fields, meta });
   try {
-    await updateFolderById(readSessionToken(), folder.id, fields);
+    takeOver(await updateFolderById(readSessionToken(), folder.id, fields));
   } catch (failure) {
-    placeFolder(folder);
+    takeOver(folder);
     throw failure;
   }
   toast.success(t('Folder updated successfully'));
@@ -91,7 +97,7 @@ export async function openFolder(folder: ChatFolder) {
   void goto('/');
   try {
     const current = await readFolder(readSessionToken(), folder.id);
-    if (current) placeFolder(current);
+    if (current) takeOver(current);
   } catch (failure) {
     // The others are there as they were.
     if (!isGone(failure)) return;
