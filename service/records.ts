@@ -45,6 +45,8 @@ export interface Chat {
   id: string;
   owner: string;
   title: string;
+  /** The person has chosen the title: no answer brings another one. */
+  named?: boolean;
   folder_id: string | null;
   pinned: boolean;
   archived: boolean;

@@ -120,11 +120,13 @@ export class Answers {
       const data = { follow_ups: thoughts.followUps };
       this.#send(question, { type: 'chat:message:follow_ups', data });
     }
-    if (wants.title && chatOf(this.#platform, question)) {
+    // What the person has called the chat, or put on it, stays.
+    const chat = chatOf(this.#platform, question);
+    if (wants.title && chat && !chat.named) {
       chats.change(question.chatId, { title: thoughts.title });
       this.#send(question, { type: 'chat:title', data: thoughts.title });
     }
-    if (wants.tags && thoughts.tags.length && chatOf(this.#platform, question)) {
+    if (wants.tags && thoughts.tags.length && chat && !chat.tags.length) {
       chats.change(question.chatId, { tags: thoughts.tags });
       this.#send(question, { type: 'chat:tags', data: thoughts.tags });
     }

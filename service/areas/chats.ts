@@ -4,7 +4,14 @@ import type { Platform } from '../platform.ts';
 import type { Chat } from '../records.ts';
 
 /** A row of the chat lists. */
-export const rowOf = ({ owner, meta: _meta, tags: _tags, key: _key, ...row }: Chat) => ({
+export const rowOf = ({
+  owner,
+  meta: _meta,
+  tags: _tags,
+  key: _key,
+  named: _named,
+  ...row
+}: Chat) => ({
   ...row,
   version: row.version ?? 0,
   user_id: owner,
@@ -57,7 +64,7 @@ export function saveChat(platform: Platform, { id, version }: Chat, fields: Json
   return platform.chats.change(id, {
     // Another title or tag is no reason to come first.
     ...(holdsMessages(fields) && { updated_at: now(), version: (version ?? 0) + 1 }),
-    ...(textOf(fields.title) && { title: textOf(fields.title) }),
+    ...(textOf(fields.title) && { title: textOf(fields.title), named: true }),
   });
 }
 
