@@ -4,6 +4,7 @@ import { navigating } from '$app/state';
 import {
   archiveChatById,
   cloneChatById,
+  deleteAllChats,
   deleteChatById,
   getChatById,
   getChatPinnedStatusById,
@@ -115,6 +116,13 @@ export const pinChat = (chatId: string, on: boolean): Promise<boolean> =>
 export async function leaveChat(chatId: string) {
   await navigating.complete?.catch(() => {});
   if (get(openChatId) === chatId) await goto('/');
+}
+
+/** An answer that is still on its way would bring its chat back, so nothing is written from here on. */
+export async function deleteEveryChat() {
+  const chats = [...liveChats.values()];
+  await deleteAllChats(readSessionToken());
+  for (const chat of chats) chat.discard();
 }
 
 /** After many chats have gone at once: the open one may be among them. */
