@@ -22,7 +22,7 @@ export class LoginDevices {
       const list = await this.#read();
       if (list) this.list = list;
     } catch (failure) {
-      this.list = [];
+      this.list = undefined;
       this.error = toErrorMessage(failure, textKey('Failed to load'));
     }
   };
