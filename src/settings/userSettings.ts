@@ -24,9 +24,9 @@ const apply = (record: UserSettings, change: Change): UserSettings => ({
 export const settingsKnown = writable(false);
 
 /** What the service holds; null when its session has ended meanwhile. */
-async function readRecord(): Promise<UserSettings | null> {
+async function readRecord(token = readSessionToken()): Promise<UserSettings | null> {
   const asked = session;
-  const record = unwrapSettings(await getUserSettings(readSessionToken()));
+  const record = unwrapSettings(await getUserSettings(token));
   return asked === session ? record : null;
 }
 
@@ -75,10 +75,12 @@ export function saveSettings(change: Change, first?: () => Promise<unknown>): Pr
 }
 
 async function saveAll() {
-  const record = await readRecord();
+  // While two accounts become one, the token changes: what was read from one is not written to the other.
+  const token = readSessionToken();
+  const record = await readRecord(token);
   if (!record) return;
   const sent = [...unsaved];
-  await updateUserSettings(readSessionToken(), { ui: sent.reduce(apply, record) });
+  await updateUserSettings(token, { ui: sent.reduce(apply, record) });
   unsaved = unsaved.filter((change) => !sent.includes(change));
 }
 
