@@ -53,6 +53,12 @@ test('wrong passwords earn a pause, which neither lasts nor keeps out whoever ha
   expect((await signIn(email, password, { cookie })).status).toBe(200);
   expect((await signIn('parent@tarnis.local', password)).status).toBe(200);
 
+  // Who finds the mark on a shared computer gets no more guesses by writing it in other ways.
+  const rewritten = Array.from({ length: 12 }, (_, times) =>
+    signIn(email, 'Guess2026', { cookie: cookie + '.'.repeat(times) }),
+  );
+  expect((await Promise.all(rewritten)).map(({ status }) => status)).toContain(429);
+
   vi.setSystemTime(Date.now() + 60_000);
   expect((await signIn(email, password)).status).toBe(200);
 });

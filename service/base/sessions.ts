@@ -36,10 +36,14 @@ export function endSession(c: Context<Visit>, platform: Platform) {
   deleteCookie(c, COOKIE, { path: '/' });
 }
 
-/** The mark of a device on which this person has signed in before. */
+/**
+ * The mark of a device on which this person has signed in before. Base64 can be written in many ways; however
+ * it comes, one mark stays one mark, or each way of writing it would get guesses of its own.
+ */
 export function markOf(c: Context, { vault }: Platform, person: Person | undefined) {
   const mark = getCookie(c, DEVICE) ?? '';
-  return person && vault.open(mark) === person.id ? mark : '';
+  const isTheirs = person && vault.open(mark) === person.id;
+  return isTheirs ? Buffer.from(mark, 'base64').toString('base64') : '';
 }
 
 /** Ends a session wherever it is open, live connections included. */
