@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import type { Json } from './base/http.ts';
 import { API, startService } from './testService.ts';
@@ -50,6 +51,34 @@ test('a body that is cut off or lacks what it is about changes nothing', async (
     await post(path, '{}');
   }
   expect(await stored()).toEqual(before);
+});
+
+test('what is saved while a slow request arrives is still there after it', async () => {
+  const folder = await student.read('POST', '/collections/', { name: 'Physics' });
+  const chat = await student.read('POST', '/conversations/new', { chat: { title: 'Lift' } });
+  for (const [path, slow, quick] of [
+    ['/people/user/settings/update', { ui: { slow: 1 } }, { quick: 1 }],
+    ['/people/user/info/update', { slow: 1 }, { quick: 1 }],
+    [`/collections/${folder.id}/update`, { data: { slow: 1 } }, { data: { quick: 1 } }],
+    [`/conversations/${chat.id}/tags`, { name: 'slow' }, { name: 'quick' }],
+  ] as const) {
+    const body = new TransformStream<Uint8Array, Uint8Array>();
+    const writer = body.writable.getWriter();
+    const answer = post(path, body.readable, owner);
+    await writer.write(new TextEncoder().encode(' '));
+    // By now the service waits for the rest.
+    await pause(50);
+    await student.read('POST', path, quick);
+    await writer.write(new TextEncoder().encode(JSON.stringify(slow)));
+    await writer.close();
+    expect(await (await answer).text()).toMatch(/quick.*slow/);
+  }
+});
+
+test('settings cannot grow piece by piece until they hold everybody up', async () => {
+  const piece = 'x'.repeat(3e6);
+  const save = (name: string) => post('/people/user/info/update', `{"${name}":"${piece}"}`, owner);
+  expect([(await save('one')).status, (await save('two')).status]).toEqual([200, 413]);
 });
 
 test.each([

@@ -46,8 +46,8 @@ export function collections(platform: Platform) {
 
     .get('/:id', (c) => c.json(named(c)))
     .post('/:id/update', async (c) => {
-      const folder = named(c);
       const form = await bodyOf(c);
+      const folder = named(c);
       return c.json(
         change(folder, {
           ...(form.name !== undefined && { name: requireName(c, form) }),

@@ -225,15 +225,15 @@ export function conversations(platform: Platform) {
 
     .get('/:id/tags', (c) => c.json(named(c).tags.map(tagOf)))
     .post('/:id/tags', async (c) => {
-      const { id, tags } = named(c);
       const name = textOf((await bodyOf(c)).name).trim();
+      const { id, tags } = named(c);
       if (!name) refuse(c, 400, '请输入标签名称。', 'Please enter a tag name.');
       const others = tags.filter((tag) => tagOf(tag).id !== tagOf(name).id);
       return c.json(chats.change(id, { tags: [...others, name] }).tags.map(tagOf));
     })
     .delete('/:id/tags', async (c) => {
-      const { id, tags } = named(c);
       const removed = tagOf(textOf((await bodyOf(c)).name)).id;
+      const { id, tags } = named(c);
       const kept = tags.filter((tag) => tagOf(tag).id !== removed);
       return c.json(chats.change(id, { tags: kept }).tags.map(tagOf));
     });

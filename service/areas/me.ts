@@ -1,5 +1,14 @@
 import { Hono } from 'hono';
-import { active, bodyOf, formOf, type Json, refuse, textOf, type Visit } from '../base/http.ts';
+import {
+  active,
+  bodyOf,
+  formOf,
+  type Json,
+  notFound,
+  refuse,
+  textOf,
+  type Visit,
+} from '../base/http.ts';
 import { closeSession, endSession, isOpen } from '../base/sessions.ts';
 import type { Platform } from '../platform.ts';
 import type { Person, Session } from '../records.ts';
@@ -25,8 +34,9 @@ export function me(platform: Platform) {
     .use(active)
     .get('/', (c) => c.json(profileOf(c.var.person)))
     .put('/', async (c) => {
-      const change = profileChange(platform, c.var.person, await bodyOf(c));
-      return c.json(profileOf(people.change(c.var.person.id, change)));
+      const form = await bodyOf(c);
+      const person = people.get(c.var.person.id) ?? notFound(c);
+      return c.json(profileOf(people.change(person.id, profileChange(platform, person, form))));
     })
     .post('/avatar', async (c) => {
       const file = (await formOf(c)).get('file');

@@ -28,25 +28,37 @@ import { isLastAdministrator, removePerson } from './leaving.ts';
 import { keepPicture, picturePath, servePicture } from './pictures.ts';
 
 const PAGE_SIZE = 30;
+/** Characters that a person's settings may have: every search for people reads them all. */
+const MOST_KEPT = 4 * 2 ** 20;
 const SORTABLE = ['role', 'name', 'email', 'last_active_at', 'created_at'] as const;
 
 /** One's own settings, other people, and the administrators' list of all accounts. */
 export function people(platform: Platform) {
   const { people } = platform;
 
+  /** Lays what was sent over what is stored by the time it has all arrived: two pages may save at once. */
+  const extend = async (c: Context<Visit>, field: 'settings' | 'info') => {
+    const sent = await bodyOf(c);
+    const { id, [field]: stored } = people.get(c.var.person.id) ?? notFound(c);
+    const value = { ...stored, ...sent };
+    if (JSON.stringify(value).length > MOST_KEPT) {
+      refuse(
+        c,
+        413,
+        '设置内容太大，这次没有保存。请换一张较小的图片。',
+        'These settings are too large and were not saved. Choose a smaller picture.',
+      );
+    }
+    return c.json(people.change(id, { [field]: value })[field]);
+  };
+
   return new Hono<Visit>()
     .get('/:id/profile/image', signedIn, (c) => servePicture(c, platform, c.req.param('id')))
     .use(active)
 
     .get('/user/settings', (c) => c.json(c.var.person.settings))
-    .post('/user/settings/update', async (c) => {
-      const settings = { ...c.var.person.settings, ...(await bodyOf(c)) };
-      return c.json(people.change(c.var.person.id, { settings }).settings);
-    })
-    .post('/user/info/update', async (c) => {
-      const info = { ...c.var.person.info, ...(await bodyOf(c)) };
-      return c.json(people.change(c.var.person.id, { info }).info);
-    })
+    .post('/user/settings/update', (c) => extend(c, 'settings'))
+    .post('/user/info/update', (c) => extend(c, 'info'))
     .post('/user/status/update', async (c) => {
       const { status_emoji, status_message } = await bodyOf(c);
       const presence = { emoji: textOf(status_emoji), message: textOf(status_message) };
