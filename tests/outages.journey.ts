@@ -32,7 +32,7 @@ test('an answer that stays silent is given up, and the chat goes on', async ({ p
   await page.clock.fastForward('00:31');
   await expect(page.getByText('还在等待回答')).toBeVisible();
   await page.clock.fastForward('00:15');
-  await expect(thread).toContainText('回答中断了');
+  await expect(thread).toContainText('没有收到回答，请重试');
 
   await ask('讲讲勾股定理');
   await expect(thread).toContainText('没有直角，就先作高');
