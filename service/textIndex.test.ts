@@ -81,3 +81,13 @@ test('a file that was packed anew gives each text back to its own record', () =>
   const reopened = store.collection('notes', lookups);
   expect(reopened.all({ owner: 'ming' }, { words: '浮力' })).toMatchObject([{ id: '浮力' }]);
 });
+
+test('a text of any length is found by both its ends, and ends nobody else’s search', () => {
+  const text = ({ text }: Note) => text.replace('…', 'Energy '.repeat(4e6));
+  const notes = new Store().collection('notes', { search: { within: 'owner', text } });
+  const owner = '3b241101-e2bb-4255-8caf-4136c566a962';
+  notes.put({ id: 'long', owner, text: '浮力 … 重力' });
+  notes.put({ id: 'short', owner, text: '重力' });
+  expect(notes.all({ owner }, { words: '浮力' }).map(({ id }) => id)).toEqual(['long']);
+  expect(notes.all({ owner }, { words: '重力' }).map(({ id }) => id)).toEqual(['long', 'short']);
+});

@@ -16,6 +16,12 @@ interface Source {
 const SLICE = 20;
 
 /**
+ * Characters of one text that are taken in. Each costs forty times its size, while everybody waits: a chat of
+ * 30 MB would end the service, and again after each start.
+ */
+const LONGEST = 500_000;
+
+/**
  * Finds texts by any piece of them. Chinese sets no spaces between words, and most have two characters:
  * so each pair of neighbouring characters is an entry. It begins with whose text it is, and a search
  * reads nobody else's, however many there are.
@@ -132,7 +138,7 @@ export class TextIndex {
     this.#database.exec('SAVEPOINT texts');
     try {
       for (const { place, id, within } of waiting) {
-        write.run(place, pairsOf(String(within), textOf(String(id))).join(' '));
+        write.run(place, pairsOf(String(within), endsOf(textOf(String(id)))).join(' '));
         settle.run(place);
         if (performance.now() > end) break;
       }
@@ -143,6 +149,10 @@ export class TextIndex {
     return waiting.length > 0;
   }
 }
+
+/** A text that is too long is found by its beginning, which names it, and by what was added last. */
+const endsOf = (text: string) =>
+  text.length > LONGEST ? `${text.slice(0, LONGEST / 2)} ${text.slice(-LONGEST / 2)}` : text;
 
 const runsOf = (text: string) =>
   (
