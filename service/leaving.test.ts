@@ -29,6 +29,7 @@ test('a deleted account leaves nothing behind, and one that could not be deleted
   const file = new FormData();
   file.append('file', new File(['只有我知道'], 'notes.txt', { type: 'text/plain' }));
   await me.read('POST', '/resources/', file);
+  platform.people.change(id, { part: 'teacher' });
   await me.read('POST', '/identity/personal-token');
   platform.memberships.put({
     id: 'm1',

@@ -86,3 +86,9 @@ test('what a student builds is private, and publishing takes the right to', asyn
     await teacher.read('POST', '/library/create', { name: 'Unit 3', ...everybody }),
   ).toMatchObject(everybody);
 });
+
+test('only whose rights say so gets an API key, which outlives every session', async () => {
+  const ask = async (who: typeof student) =>
+    (await who.send('POST', '/identity/personal-token')).status;
+  expect([await ask(student), await ask(teacher)]).toEqual([403, 200]);
+});

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { type Context, Hono } from 'hono';
+import { accessOf } from '../base/access.ts';
 import {
   active,
   administrator,
@@ -137,7 +138,8 @@ export function identity(platform: Platform) {
         : refuse(c, 404, '还没有创建 API 密钥。', 'No API key has been created yet.');
     })
     .post('/personal-token', active, (c) => {
-      if (!settings.read('policy').ENABLE_API_KEYS) {
+      const { capabilities } = accessOf(c.var.person);
+      if (!settings.read('policy').ENABLE_API_KEYS || !capabilities.personal_api_tokens) {
         refuse(c, 403, '管理员没有开放 API 密钥。', 'API keys are turned off.');
       }
       const api_key = `tk-${randomBytes(24).toString('base64url')}`;
