@@ -17,8 +17,11 @@ export async function wipeLocalData() {
   announceLeaving(id);
   // Another tab may have signed in somebody else, whose token is not this one's to take.
   const isKept = (key: string) => key === TOKEN_KEY || isOfSomebodyElse(key, id);
-  for (const key of localStore.keys()) if (!isKept(key)) localStore.remove(key);
-  sessionStore.clear();
+  const clearStorage = () => {
+    for (const key of localStore.keys()) if (!isKept(key)) localStore.remove(key);
+    sessionStore.clear();
+  };
+  clearStorage();
   expireCookies();
   await Promise.allSettled([
     clearSessionToken(),
@@ -26,6 +29,8 @@ export async function wipeLocalData() {
     deleteCaches(),
     clearNativePreferences(),
   ]);
+  // A draft or a chat that the page was just writing down goes as well.
+  clearStorage();
 }
 
 function expireCookies() {
