@@ -18,6 +18,7 @@ import { jobs } from './areas/jobs.ts';
 import { library } from './areas/library.ts';
 import { me } from './areas/me.ts';
 import { engagement, learningNotices, notifications } from './areas/notifications.ts';
+import { notebooks, reviews } from './areas/notebooks.ts';
 import { people } from './areas/people.ts';
 import { phoneAuth } from './areas/phoneAuth.ts';
 import { resources } from './areas/resources.ts';
@@ -116,6 +117,8 @@ function routes(platform: Platform) {
   api.route('/assistants', assistants(platform));
   api.route('/resources', resources(platform));
   api.route('/library', library(platform));
+  api.route('/corrections', notebooks(platform));
+  api.route('/learning/wrongbook', reviews(platform));
   api.route('/runtime-settings', runtimeSettings(platform));
   api.route('/learning/notifications', learningNotices(platform));
   api.route('/learning', education(platform));

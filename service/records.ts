@@ -20,6 +20,8 @@ export interface Person {
   info: Json;
   presence: { emoji?: string; message?: string; valid_until?: number | null };
   settings: Json;
+  /** Wrong answers file themselves in the notebook, unless the person has said no. */
+  collects_mistakes?: boolean;
   timezone: string;
   /** Fingerprint of the personal API key, and the key itself, sealed by the vault. */
   api_key_id: string | null;
@@ -117,6 +119,61 @@ export interface Passage {
   /** Counted from 0; null where a file has no pages. */
   page: number | null;
   text: string;
+}
+
+/** A student's notebook of mistakes. */
+export interface Notebook {
+  id: string;
+  owner: string;
+  name: string;
+  description: string;
+  description_code: 'auto_collect' | 'archive' | null;
+  /** Takes what is filed without naming a notebook. */
+  is_default: boolean;
+  /** The chat folder of its archived chats. */
+  folder_id: string | null;
+  file_ids: string[];
+  created_at: number;
+  updated_at: number;
+}
+
+/** How far a mistake is learned, and when it comes up again. Times are Unix seconds. */
+export interface Review {
+  status: 'new' | 'learning' | 'mastered';
+  due_at: number | null;
+  reviewed_at: number | null;
+  /** Days until it comes up again, and how quickly they grow. Missing in reviews of earlier releases. */
+  interval?: number;
+  ease?: number;
+}
+
+export interface Mistake {
+  id: string;
+  owner: string;
+  notebook_id: string;
+  source_file_id: string | null;
+  /** By which the same question is known again. */
+  question_key: string;
+  schema: Json;
+  /** The question with its answers; whoever files a mistake may name the fields otherwise. */
+  data: Json;
+  /** Where it comes from. Reviews and teachers' notes stand beside it: no edit can undo them. */
+  meta: Json;
+  review: Review | null;
+  feedback: Json[];
+  created_at: number;
+  updated_at: number;
+}
+
+/** A question like the one that went wrong. */
+export interface Variant {
+  id: string;
+  owner: string;
+  mistake_id: string;
+  data: Json;
+  /** Offered for practice; the others wait until somebody asks for some. */
+  is_shown: boolean;
+  created_at: number;
 }
 
 /** Something that somebody is told, and may read or not. */
@@ -248,6 +305,11 @@ export function openCollections(store: Store) {
       indexes: [['base_id', 'file_id']],
       search: { within: 'base_id', text: ({ text }) => text },
     }),
+    notebooks: store.collection<Notebook>('notebooks', byOwner),
+    mistakes: store.collection<Mistake>('mistakes', {
+      indexes: [['notebook_id', 'question_key'], ['notebook_id', 'created_at'], ['owner']],
+    }),
+    variants: store.collection<Variant>('variants', { indexes: [['mistake_id'], ['owner']] }),
     notices: store.collection<Notice>('notices', byOwner),
     settingGroups: store.collection<Setting>('settings'),
     models: store.collection<StoredModel>('models'),

@@ -17,7 +17,7 @@ import { removeChat } from './chats.ts';
 
 /** The folders that people keep their chats in. */
 export function collections(platform: Platform) {
-  const { chats, folders } = platform;
+  const { folders } = platform;
   const named = (c: Context<Visit>) => mine(c, folders);
   const change = (folder: Folder, fields: Partial<Folder>) =>
     folders.change(folder.id, { ...fields, updated_at: now() });
@@ -28,18 +28,11 @@ export function collections(platform: Platform) {
     .post('/', async (c) => {
       const form = await bodyOf(c);
       const parent = folders.get(textOf(form.parent_id));
-      const created_at = now();
       return c.json(
-        folders.put({
-          id: randomUUID(),
-          owner: c.var.person.id,
-          name: requireName(c, form),
+        newFolder(platform, c.var.person.id, requireName(c, form), {
           parent_id: parent?.owner === c.var.person.id ? parent.id : null,
-          is_expanded: false,
           meta: recordOf(form.meta),
           data: recordOf(form.data),
-          created_at,
-          updated_at: created_at,
         }),
       );
     })
@@ -77,18 +70,39 @@ export function collections(platform: Platform) {
 
     .delete('/:id', (c) => {
       const folder = named(c);
-      const withChats = c.req.query('delete_contents') === 'true';
-      platform.store.together(() => {
-        for (const id of familyOf(platform, folder)) {
-          for (const chat of chats.all({ owner: folder.owner, folder_id: id })) {
-            if (withChats) removeChat(platform, chat);
-            else chats.change(chat.id, { folder_id: null });
-          }
-          folders.delete(id);
-        }
-      });
+      removeFolder(platform, folder, c.req.query('delete_contents') === 'true');
       return c.json(true);
     });
+}
+
+/** Removes a folder with all folders inside it. Their chats stay, outside any folder, unless they go too. */
+export function removeFolder(platform: Platform, folder: Folder, withChats = false) {
+  const { chats, folders, store } = platform;
+  store.together(() => {
+    for (const id of familyOf(platform, folder)) {
+      for (const chat of chats.all({ owner: folder.owner, folder_id: id })) {
+        if (withChats) removeChat(platform, chat);
+        else chats.change(chat.id, { folder_id: null });
+      }
+      folders.delete(id);
+    }
+  });
+}
+
+export function newFolder({ folders }: Platform, owner: string, name: string, fields = {}): Folder {
+  const created_at = now();
+  return folders.put({
+    id: randomUUID(),
+    owner,
+    name,
+    parent_id: null,
+    is_expanded: false,
+    meta: {},
+    data: {},
+    created_at,
+    updated_at: created_at,
+    ...fields,
+  });
 }
 
 /** The folder's id with those of all folders inside it. */

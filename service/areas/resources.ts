@@ -26,7 +26,7 @@ import type { Resource } from '../records.ts';
 
 /** Uploaded files: their records, their bytes, and the text that is read out of them. */
 export function resources(platform: Platform) {
-  const { contents, knowledgeBases, resources, sharedChats, options } = platform;
+  const { contents, knowledgeBases, notebooks, resources, sharedChats, options } = platform;
   const readable = (c: Context<Visit>) =>
     permitted(c, resources, (person, file) => mayUseFile(platform, person, file));
   const named = (c: Context<Visit>) =>
@@ -74,6 +74,10 @@ export function resources(platform: Platform) {
         updated_at: now(),
       };
       contents.put(record.id, await file.bytes());
+      const notebook = notebooks.get(textOf(record.meta.wrongbook_id));
+      if (notebook?.owner === record.owner) {
+        notebooks.change(notebook.id, { file_ids: [record.id, ...notebook.file_ids] });
+      }
       return c.json(resources.put(record));
     })
     .delete('/all', administrator, (c) => {

@@ -206,10 +206,11 @@ export class Collection<T extends Identified> {
   #column = (field: string) =>
     this.#columns.has(field) ? `"${field}"` : readable(`'$."${field.replaceAll(/\W/g, '')}"'`);
 
-  count(): number {
+  count(match: Partial<T> = {}): number {
+    const { condition, values } = this.#where(match);
     const row = this.#database
-      .prepare('SELECT count(*) AS count FROM records WHERE collection = ?')
-      .get(this.#name);
+      .prepare(`SELECT count(*) AS count FROM records WHERE ${condition}`)
+      .get(...values);
     return Number(row?.count);
   }
 

@@ -3,6 +3,7 @@ import type { Platform } from '../platform.ts';
 import { seedChats } from './chats.ts';
 import { seedHouse } from './house.ts';
 import { seedLibrary } from './library.ts';
+import { seedMistakes } from './mistakes.ts';
 import { seedPeople } from './people.ts';
 import { seedSchools } from './school.ts';
 
@@ -15,5 +16,6 @@ export async function seed(platform: Platform) {
     seedHouse(platform);
     seedLibrary(platform);
     seedChats(platform);
+    seedMistakes(platform);
   });
 }

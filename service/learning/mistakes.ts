@@ -1,0 +1,143 @@
+import { createHash, randomUUID } from 'node:crypto';
+import { isRecord, type Json, now } from '../base/http.ts';
+import type { Platform } from '../platform.ts';
+import type { Mistake, Notebook, Person } from '../records.ts';
+
+/** A mistake as its source knows it: `data` holds the question and its answers, `meta` where it is from. */
+export interface FiledMistake {
+  data: Json;
+  meta?: Json;
+  schema?: Json;
+  source_file_id?: string | null;
+}
+
+/** Files mistakes in a notebook. What is in it already stays as it is, and is named as a duplicate. */
+export function fileMistakes(platform: Platform, notebook: Notebook, list: FiledMistake[]) {
+  const { mistakes, notebooks, store } = platform;
+  const created: Mistake[] = [];
+  const duplicates: Mistake[] = [];
+  store.together(() => {
+    for (const mistake of list) {
+      const question_key = questionKey(mistake.data);
+      const known = question_key && mistakes.find({ notebook_id: notebook.id, question_key });
+      if (known) duplicates.push(known);
+      else created.push(addMistake(platform, notebook, mistake));
+    }
+    if (created.length) notebooks.change(notebook.id, { updated_at: now() });
+  });
+  return { created, duplicates };
+}
+
+/** Files what somebody got wrong by itself, where they haven't switched that off. */
+export function collectMistakes(platform: Platform, person: Person, list: FiledMistake[]) {
+  if (person.collects_mistakes === false || !list.length) return { created: [], duplicates: [] };
+  return fileMistakes(platform, defaultNotebook(platform, person), list);
+}
+
+export function addMistake(
+  { mistakes }: Platform,
+  { id, owner }: Notebook,
+  { data, meta = {}, schema = {}, source_file_id = null }: FiledMistake,
+): Mistake {
+  const created_at = now();
+  return mistakes.put({
+    id: randomUUID(),
+    owner,
+    notebook_id: id,
+    source_file_id,
+    question_key: questionKey(data),
+    schema,
+    data,
+    meta,
+    review: null,
+    feedback: [],
+    created_at,
+    updated_at: created_at,
+  });
+}
+
+/** The notebook that takes what is filed without naming one. */
+export function defaultNotebook(platform: Platform, person: Person): Notebook {
+  const known = notebooksOf(platform, person)[0];
+  return (
+    known ??
+    newNotebook(platform, person, {
+      name: '错题本',
+      description: '自动收集的错题与复习记录',
+      description_code: 'auto_collect',
+      is_default: true,
+    })
+  );
+}
+
+/** The default one first, then those that were last used. */
+export const notebooksOf = ({ notebooks }: Platform, { id }: Person) =>
+  notebooks
+    .all({ owner: id })
+    .toSorted(
+      (one, other) =>
+        Number(other.is_default) - Number(one.is_default) || other.updated_at - one.updated_at,
+    );
+
+export function newNotebook(
+  { notebooks }: Platform,
+  { id }: Person,
+  fields: Pick<Notebook, 'name' | 'description' | 'description_code' | 'is_default'>,
+): Notebook {
+  const created_at = now();
+  return notebooks.put({
+    id: randomUUID(),
+    owner: id,
+    folder_id: null,
+    file_ids: [],
+    created_at,
+    updated_at: created_at,
+    ...fields,
+  });
+}
+
+/** The question as its source calls it; some keep it as a record with a `text`. */
+export function questionOf(data: Json): string {
+  const question = data.question || data.title || data.name;
+  return textIn(isRecord(question) ? question.text : question);
+}
+
+/**
+ * The same for the same question, however its source writes blanks, punctuation and the labels of the
+ * options. The options count, since many questions begin alike. Empty for a mistake without a question.
+ */
+export function questionKey(data: Json): string {
+  const options =
+    data.options ??
+    data.choice_options ??
+    data.choices ??
+    data.candidates ??
+    data.candidate_answers;
+  const question = essenceOf(questionOf(data));
+  if (!question) return '';
+  const text = [question, ...optionTexts(options).map(essenceOf)].join('|');
+  return createHash('sha256').update(text).digest('base64url').slice(0, 22);
+}
+
+const essenceOf = (text: string) =>
+  text
+    .normalize('NFKC')
+    .toLowerCase()
+    .replace(/[\s,.;:!?'"()。、“”‘’_]+/g, '');
+
+const textIn = (value: unknown): string =>
+  typeof value === 'string' || typeof value === 'number' ? String(value) : '';
+
+function optionTexts(options: unknown): string[] {
+  const list = typeof options === 'string' ? options.split(/\r?\n/) : options;
+  const entries = isRecord(list) ? Object.values(list) : Array.isArray(list) ? list : [];
+  return entries
+    .map((option) => {
+      if (!isRecord(option)) return textIn(option);
+      return textIn(
+        option.text ?? option.content ?? option.value ?? option.description ?? option.label,
+      );
+    })
+    .map((text) => text.replace(/^\s*[A-Z0-9一二三四五六七八九十]\s*[.．、):：]\s*(?=\S)/i, ''))
+    .filter((text) => text.trim());
+}
