@@ -56,13 +56,18 @@ export async function askBriefly(platform: Platform, asked: Question, text: stri
     for await (const piece of answerOf(platform, question, AbortSignal.timeout(30_000))) {
       if (typeof piece === 'string') answer += piece;
     }
-    const said = answer.replace(/<details[\s\S]*?<\/details>/g, '');
-    const json: unknown = JSON.parse(said.slice(said.indexOf('{'), said.lastIndexOf('}') + 1));
-    return isRecord(json) ? json : {};
+    return jsonIn(answer);
   } catch {
     // The answer itself is there; its trimmings are not worth an error.
     return {};
   }
+}
+
+/** The JSON in an answer, whatever a model thought or said around it. */
+export function jsonIn(answer: string): Json {
+  const said = answer.replace(/<details[\s\S]*?<\/details>/g, '');
+  const json: unknown = JSON.parse(said.slice(said.indexOf('{'), said.lastIndexOf('}') + 1));
+  return isRecord(json) ? json : {};
 }
 
 /** What can be said without asking any model. */

@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest';
+import { markAnswer, REASONS } from './marking.ts';
+import type { Kind } from './questions.ts';
+import { GAP, questionsInText } from './questionsInText.ts';
+
+const LESSON = `# 浮力：从头讲起
+
+浮力是液体对物体**向上**的托力。
+
+| 物体 | 状态 | 浮力 |
+| --- | --- | --- |
+| 木块 | 漂浮 | 3 N |
+| 铁块 | 沉底 | 5 N |
+| 鸡蛋 | 悬浮 | 6 N |
+
+- **称重法**：用两次示数之差。
+- **平衡法**：漂浮时浮力等于重力。
+- **原理法**：用密度和体积相乘。
+
+## 自测
+
+1. 木块为什么浮着？
+2. It ____ (float) yesterday.
+
+**答案**　1. 浮力等于重力。　2. floated`;
+
+const ask = (text: string, kinds: Kind[], count = 30) =>
+  questionsInText(text, { count, kinds, difficulty: 'mixed' });
+
+test('every question is answered by the text, and a wrong choice is never right', () => {
+  const statuses = { 木块: '漂浮', 铁块: '沉底', 鸡蛋: '悬浮' };
+  for (let round = 0; round < 20; round++) {
+    for (const { type, question, options, answer } of ask(LESSON, ['choice', 'true_false'])) {
+      expect(options).toContain(answer);
+      expect(new Set(options).size).toBe(options.length);
+      const [, thing, status] = /\*\*(.+)\*\* · 状态：(.+)/.exec(question) ?? [];
+      if (!thing || !(thing in statuses)) continue;
+      const right = statuses[thing as keyof typeof statuses];
+      expect(answer).toBe(type === 'choice' ? right : status === right ? '正确' : '错误');
+    }
+  }
+});
+
+test('exercises bring their own answers, and nothing is asked twice', () => {
+  const written = ask(LESSON, ['blank', 'short']);
+  expect(written).toContainEqual(
+    expect.objectContaining({
+      type: 'short',
+      question: '木块为什么浮着？',
+      answer: '浮力等于重力。',
+      knowledge_points: ['浮力'],
+    }),
+  );
+  expect(written).toContainEqual(
+    expect.objectContaining({
+      type: 'blank',
+      question: `It ${GAP} (float) yesterday.`,
+      answer: 'floated',
+    }),
+  );
+  expect(new Set(written.map(({ question }) => question)).size).toBe(written.length);
+  expect(ask(LESSON, ['short'], 2)).toHaveLength(2);
+  expect(ask('太短', ['choice', 'short'])).toEqual([]);
+});
+
+test.each([
+  ['2 N', '2', REASONS.right],
+  ['$2\\ \\text{N}$', '2 N', REASONS.right],
+  ['2 N', '2 kg', REASONS.wrong],
+  ['$-4$', '4', REASONS.wrong],
+  ['has written', ' Has  written. ', REASONS.right],
+  ['不变', '变', REASONS.wrong],
+  ['漂浮的物体只受重力和浮力，二力平衡', '物体只受重力和浮力', REASONS.partly],
+  ['', '随便', REASONS.unknown],
+  ['B', '', REASONS.empty],
+])('%s answered with %j: %s', (answer, given, reason) =>
+  expect(markAnswer({ question: '', answer, given }).comment).toBe(reason),
+);
+
+test.each([
+  ['B', '下沉', 1],
+  ['下沉', 'b', 1],
+  ['下沉', '上浮', 0],
+])('the option %s chosen as %s', (answer, given, share) =>
+  expect(markAnswer({ question: '', options: ['上浮', '下沉'], answer, given }).share).toBe(share),
+);

@@ -1,0 +1,148 @@
+import type { Context } from 'hono';
+import { languageOf } from '../answers/demo/topics.ts';
+import { isRecord, type Json, refuse, textOf, type Visit } from '../base/http.ts';
+import type { Platform } from '../platform.ts';
+import type { KnowledgeBase } from '../records.ts';
+import { askForJson, modelFor } from './asking.ts';
+import { questionsInText, TRUTHS } from './questionsInText.ts';
+
+export type Kind = 'choice' | 'true_false' | 'blank' | 'short';
+export type Difficulty = 'mixed' | 'easy' | 'medium' | 'hard';
+
+export interface Wishes {
+  count: number;
+  /** In the order in which the questions will stand. */
+  kinds: Kind[];
+  difficulty: Difficulty;
+}
+
+export interface MadeQuestion {
+  type: Kind;
+  /** Markdown, as are the answer, its analysis and the options. */
+  question: string;
+  options: string[];
+  /** For a question with options, the text of the right one. */
+  answer: string;
+  analysis: string;
+  knowledge_points: string[];
+}
+
+const MOST = 100;
+const MATERIAL_LENGTH = 24_000;
+
+const KINDS: Record<Kind, string> = {
+  choice: '"choice": four "options", exactly one of them right, and "answer" repeats its text',
+  true_false: '"true_false": a statement; "answer" is "true" or "false"',
+  blank: '"blank": one gap written as ____; "answer" is the few words that belong there',
+  short: '"short": answered in a word, a number or some sentences',
+};
+
+/** What a request wishes for, whatever it may hold. */
+export function wishesOf(body: Json): Wishes {
+  const named = Array.isArray(body.question_types) ? body.question_types : [];
+  const kinds = (Object.keys(KINDS) as Kind[]).filter((kind) => named.includes(kind));
+  const { difficulty } = body;
+  return {
+    count: Math.min(MOST, Math.max(1, Math.round(Number(body.question_count)) || 5)),
+    kinds: kinds.length ? kinds : ['choice', 'short'],
+    difficulty:
+      difficulty === 'easy' || difficulty === 'medium' || difficulty === 'hard'
+        ? difficulty
+        : 'mixed',
+  };
+}
+
+/**
+ * Questions that a text answers: by the model that is named, else by the first one connected; by rules
+ * where there is only the house's own. At least one; a text that gives none ends the request.
+ */
+export async function makeQuestions(
+  platform: Platform,
+  c: Context<Visit>,
+  text: string,
+  wishes: Wishes,
+  model = '',
+): Promise<MadeQuestion[]> {
+  const material = text.trim().slice(0, MATERIAL_LENGTH);
+  const asked = await modelFor(platform, c.var.person, model);
+  const made = !material
+    ? []
+    : asked
+      ? await written(platform, c, asked, material, wishes)
+      : questionsInText(material, wishes);
+  if (made.length) return made;
+  return refuse(
+    c,
+    422,
+    '这份材料的内容太少，出不了题。请换一份，或补充内容后再试。',
+    'There is too little in this material to make questions from. Choose another or add to it.',
+  );
+}
+
+/** The text of a knowledge base, from another of its files each time where it has more than fits. */
+export function materialOf({ resources }: Platform, { file_ids }: KnowledgeBase) {
+  const texts = file_ids.map((id) => resources.get(id)?.data.content?.trim() ?? '').filter(Boolean);
+  const start = Math.floor(Math.random() * texts.length);
+  const isWhole = texts.join('').length <= MATERIAL_LENGTH;
+  return (isWhole ? texts : [...texts.slice(start), ...texts.slice(0, start)]).join('\n\n');
+}
+
+async function written(
+  platform: Platform,
+  c: Context<Visit>,
+  model: string,
+  material: string,
+  { count, kinds, difficulty }: Wishes,
+) {
+  const said = await askForJson(
+    platform,
+    c,
+    model,
+    `Write ${count} questions for a school class about the material below, in its language.
+Ask only what the material answers. Difficulty: ${difficulty}. Use these types, in turn:
+${kinds.map((kind) => `- ${KINDS[kind]}`).join('\n')}
+Answer with nothing but one JSON object. All texts are Markdown, with formulas between $:
+{"questions": [{"type": "…", "question": "…", "options": [], "answer": "…", "analysis": "why", "knowledge_points": ["…"]}]}
+
+${material}`,
+  );
+  const list = Array.isArray(said.questions) ? said.questions.filter(isRecord) : [];
+  return list
+    .map((question) => readQuestion(question, kinds))
+    .filter((question) => question !== null)
+    .slice(0, count);
+}
+
+/** What a model wrote, if somebody can answer it and be told whether that was right. */
+function readQuestion(said: Json, kinds: Kind[]): MadeQuestion | null {
+  const question = textOf(said.question).trim();
+  const type = kinds.find((kind) => kind === said.type);
+  const given = said.answer;
+  let answer =
+    typeof given === 'string' ? given.trim() : typeof given === 'object' ? '' : `${given}`;
+  if (!question || !type || !answer) return null;
+  let options: string[] = [];
+  if (type === 'true_false') {
+    options = TRUTHS[languageOf(question)];
+    answer = options[/^(true|正确|对|√)$/i.test(answer) ? 0 : 1];
+  }
+  if (type === 'choice') {
+    const unlabelled = (text: string) => text.replace(/^\s*[A-H]\s*[.、:：)）]\s*/, '').trim();
+    options = textsIn(said.options).map(unlabelled);
+    const letter = /^[A-H](?=[.、:：)）\s]|$)/.exec(answer)?.[0];
+    const right = options.find((option) => option === answer || option === unlabelled(answer));
+    answer = right ?? (letter ? (options['ABCDEFGH'.indexOf(letter)] ?? '') : '');
+    if (!answer || new Set(options).size < Math.max(2, options.length)) return null;
+  }
+  const analysis = textOf(said.analysis).trim();
+  return {
+    type,
+    question,
+    options,
+    answer,
+    analysis,
+    knowledge_points: textsIn(said.knowledge_points),
+  };
+}
+
+const textsIn = (list: unknown) => (Array.isArray(list) ? list.map(textOf).filter(Boolean) : []);
