@@ -6,6 +6,7 @@ import { defineConfig } from 'vitest/config';
 import { findBrowser } from './tools/browser.ts';
 import { chunks } from './tools/chunks.ts';
 import { emojis } from './tools/emojis.ts';
+import { exportFonts } from './tools/exportFonts.ts';
 import { gallery } from './tools/gallery.ts';
 import { lazyInBrowserOnly, startup } from './tools/startup.ts';
 import { texts } from './tools/texts.ts';
@@ -16,6 +17,7 @@ export default defineConfig({
   plugins: [
     texts(),
     emojis(),
+    exportFonts(),
     gallery(),
     chunks(),
     startup(),

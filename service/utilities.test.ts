@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { textIn } from './base/fileText.ts';
 import { startService } from './testService.ts';
 
 const service = await startService();
@@ -16,4 +17,16 @@ test('code is put in order in its language, and left alone in others', async () 
   const broken = { code: 'def f(:', language: 'python' };
   expect((await send('POST', '/utilities/code/format', broken)).status).toBe(422);
   expect((await service.as('').send('POST', '/utilities/code/format', broken)).status).toBe(401);
+});
+
+test('a conversation becomes a PDF whose Chinese can be copied out', async () => {
+  const { send } = service.as(await service.signIn('student'));
+  const messages = [
+    { role: 'user', content: '水的化学式是什么？' },
+    { role: 'assistant', content: '是 H<sub>2</sub>O。\n\n| 元素 | 个数 |\n|---|---|\n| 氢 | 2 |' },
+  ];
+  const answer = await send('POST', '/utilities/pdf', { title: '化学', messages });
+  const text = await textIn('chat.pdf', '', new Uint8Array(await answer.arrayBuffer()));
+  for (const words of ['化学', '用户', '水的化学式是什么？', '是 H₂O。', '氢 | 2'])
+    expect(text).toContain(words);
 });

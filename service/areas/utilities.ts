@@ -5,27 +5,38 @@ import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { Worker } from 'node:worker_threads';
 import { Hono } from 'hono';
-import { active, administrator, bodyOf, refuse, textOf, type Visit } from '../base/http.ts';
+import { isRecord } from '#base/records.ts';
+import type { ChatForPdf } from '#documents/chatPdf.ts';
+import {
+  active,
+  administrator,
+  bodyOf,
+  refuse,
+  speaksChinese,
+  textOf,
+  type Visit,
+} from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import { cleanEmail } from './accounts.ts';
 
-/** Milliseconds after which code that is still not in order is given up. */
-const LONGEST_FORMATTING = 10_000;
-
-/** The code in order; undefined for a language that nobody here formats. Throws for code with mistakes. */
-function formatCode(code: string, language: string): Promise<string | undefined> {
-  const worker = new Worker(new URL('../base/codeFormatter.ts', import.meta.url), {
-    workerData: { code, language },
+/** What a module of `service/base` makes of the data, in a thread that can be given up. */
+function madeBy<Result>(module: string, workerData: unknown, seconds: number): Promise<Result> {
+  const worker = new Worker(new URL(`../base/${module}`, import.meta.url), {
+    workerData,
     resourceLimits: { maxOldGenerationSizeMb: 512 },
   });
-  const { promise, resolve, reject } = Promise.withResolvers<string | undefined>();
-  const limit = setTimeout(() => reject(new Error('Too slow')), LONGEST_FORMATTING);
+  const { promise, resolve, reject } = Promise.withResolvers<Result>();
+  const limit = setTimeout(() => reject(new Error('Too slow')), seconds * 1000);
   worker.on('message', resolve).on('error', reject);
   return promise.finally(() => {
     clearTimeout(limit);
     void worker.terminate();
   });
 }
+
+/** The code in order; undefined for a language that nobody here formats. Throws for code with mistakes. */
+const formatCode = (code: string, language: string) =>
+  madeBy<string | undefined>('codeFormatter.ts', { code, language }, 10);
 
 export function utilities({ store }: Platform) {
   return new Hono<Visit>()
@@ -46,6 +57,24 @@ export function utilities({ store }: Platform) {
         ),
       );
       return c.json({ code: formatted });
+    })
+    .post('/pdf', active, async (c) => {
+      const { title, messages } = await bodyOf(c);
+      const said = (Array.isArray(messages) ? messages : []).filter(isRecord);
+      const chinese = speaksChinese(c);
+      const chat: ChatForPdf = {
+        title: textOf(title),
+        messages: said.map(({ role, content }) => ({
+          role: textOf(role),
+          content: textOf(content),
+        })),
+        roles: chinese
+          ? { user: '用户', assistant: '助手' }
+          : { user: 'User', assistant: 'Assistant' },
+        imageLabel: chinese ? '图片' : 'Image',
+      };
+      const pdf = await madeBy<Uint8Array<ArrayBuffer>>('chatPdf.ts', chat, 60);
+      return c.body(pdf, 200, { 'Content-Type': 'application/pdf' });
     })
     .get('/db/download', administrator, (c) => {
       // The file in use may be in the middle of a change; a copy made by the database is whole. Nobody else

@@ -27,6 +27,7 @@ export const NOTICE_SOUND_PATH = '/tarnis/sounds/notice.mp3';
 export const USER_IMPORT_TEMPLATE_PATH = '/static/tarnis-user-import-template.csv';
 export const EMOJI_GLYPHS_PATH = '/tarnis/emoji-glyphs';
 export const EXPORT_FONT_PATH = '/tarnis/typefaces/TarnisSans-Export-Regular.ttf';
+export const EXPORT_SIGNS_PATH = '/tarnis/typefaces/TarnisSans-Export-Signs.ttf';
 
 /** A longer pasted text (in characters) becomes a file, where the user has chosen so. */
 export const LARGE_TEXT_FILE_THRESHOLD = 1000;

@@ -57,7 +57,10 @@ export const stripDetailsBlocks = (text: string) => text.replace(NEAREST_DETAILS
 
 /** Nearest reading: the complete blocks of some types, given as alternatives of a pattern. */
 export const detailsOfType = (types: string) =>
-  new RegExp(`<details\\b[^>]*\\stype=(["'])(?:${types})\\1[\\s\\S]*?</details>`, 'gi');
+  new RegExp(
+    `<details\\b[^>]*\\stype=(?<quote>["'])(?:${types})\\k<quote>[\\s\\S]*?</details>`,
+    'gi',
+  );
 
 export function readDetailsAttributes(openingTag: string): Record<string, string> {
   const attributes: Record<string, string> = {};

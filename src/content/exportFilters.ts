@@ -37,17 +37,24 @@ const ELEMENTS =
   words(`think thinking analysis reason reasoning thought trace tool tool_calls tool_call
   tool_response tool_result tool_output function_call function_result code_interpreter code_execution`);
 
+/** What is shown as code speaks of tags. A block begun before it takes it along. */
+const CODE =
+  /(?<code>(?<=^|\n)[^\S\n]*(?<fence>`{3,}|~{3,})[^]*?(?:\n[^\S\n]*\k<fence>|$)|(?<!`)(?<tick>`+)(?!`)[^\n]*?(?<!`)\k<tick>(?!`))/;
+
 /** Whole elements; one that never closes takes the rest of the text along. */
 const HIDDEN_BLOCKS = [
-  ...ELEMENTS.map((name) => new RegExp(`<${name}(?:\\s[^>]*)?>[^]*?(?:</${name}\\s*>|$)`, 'gi')),
-  /<\|begin_of_thought\|>[^]*?(?:<\|end_of_thought\|>|$)/g,
-  /◁think▷[^]*?(?:◁\/think▷|$)/g,
+  ...ELEMENTS.map((name) => new RegExp(`<${name}(?:\\s[^>]*)?>[^]*?(?:</${name}\\s*>|$)`)),
+  /<\|begin_of_thought\|>[^]*?(?:<\|end_of_thought\|>|$)/,
+  /◁think▷[^]*?(?:◁\/think▷|$)/,
   detailsOfType('reasoning|tool_(?:calls?|results?|output)|code_interpreter|code_execution|trace'),
-  /<details\b[^>]*>\s*<summary>\s*(?:Thinking(?:…|\.\.\.)|Thought for[^<]*|Tool Executed|Executing\.\.\.|Analyzed|Analyzing\.\.\.)\s*<\/summary>[^]*?<\/details>/gi,
+  /<details\b[^>]*>\s*<summary>\s*(?:Thinking(?:…|\.\.\.)|Thought for[^<]*|Tool Executed|Executing\.\.\.|Analyzed|Analyzing\.\.\.)\s*<\/summary>[^]*?<\/details>/,
 ];
+const CODE_OR_HIDDEN = new RegExp(
+  [CODE, ...HIDDEN_BLOCKS].map(({ source }) => source).join('|'),
+  'gi',
+);
 
-const strip = (text: string) =>
-  HIDDEN_BLOCKS.reduce((rest, block) => rest.replace(block, ''), text);
+const strip = (text: string) => text.replace(CODE_OR_HIDDEN, (...match) => match.at(-1).code ?? '');
 
 export function stripHiddenExportBlocks(text: string): string {
   const open = strip(text);

@@ -86,7 +86,7 @@ function readableRecord(record: UnknownRecord, depth: number): string {
 }
 
 /** Some models answer with a record instead of a text. */
-function parseJsonLikeText(text: string): unknown {
+export function parseJsonLikeText(text: string): unknown {
   const bare = text.trim().replace(/;$/, '');
   const inner = /^```(?:jsonc?)?[^\S\n]*\n([^]*?)\n?```$/i.exec(bare)?.[1].trim() ?? bare;
   if (!/^(?:\{[^]*\}|\[[^]*\])$/.test(inner)) return null;

@@ -27,13 +27,20 @@ const WRAPPERS = [
 const FRACTION = /\\(?:frac|dfrac|tfrac)\s*\\?\{([^{}]*)\}\s*\{([^{}]*)\}/g;
 const ROOT = /\\sqrt\s*(?:\[([^\]]*)\])?\s*\{([^{}]*)\}/g;
 
+/** From the inside out: a root may stand in a fraction, and a fraction under a root. */
 function writeFractions(text: string) {
-  for (let pass = 0; pass < 6; pass++) {
-    const next = text.replace(
-      FRACTION,
-      (_, above: string, below: string) =>
-        `(${normalizeMarkdownMathText(above)})/(${normalizeMarkdownMathText(below)})`,
-    );
+  for (let pass = 0; pass < 12; pass++) {
+    const next = text
+      .replace(
+        ROOT,
+        (_, index: string | undefined, inside: string) =>
+          `${index ? `root[${normalizeMarkdownMathText(index)}]` : '√'}(${normalizeMarkdownMathText(inside)})`,
+      )
+      .replace(
+        FRACTION,
+        (_, above: string, below: string) =>
+          `(${normalizeMarkdownMathText(above)})/(${normalizeMarkdownMathText(below)})`,
+      );
     if (next === text) break;
     text = next;
   }
@@ -51,10 +58,6 @@ export function normalizeMarkdownMathText(tex: string | null | undefined): strin
     (_, _name, body: string) => body,
   );
   return writeFractions(text)
-    .replace(ROOT, (_, index: string | undefined, inside: string) => {
-      const radicand = normalizeMarkdownMathText(inside);
-      return index ? `root[${normalizeMarkdownMathText(index)}](${radicand})` : `√(${radicand})`;
-    })
     .replace(
       /\\(?:text|mathrm|mathbf|mathit|mathbb|mathcal|operatorname|ce|pu)\s*\{([^{}]*)\}/g,
       (_, inside: string) => inside,

@@ -1,0 +1,132 @@
+import type { Token, Tokens } from 'marked';
+import { safeWebUrl } from '#base/webUrl.ts';
+import { safeMarkdownExportText } from '#content/chatExport.ts';
+import { cleanDocxText } from '#content/exportText.ts';
+import { getMarkdownTokens } from '#content/lexer.ts';
+import { extractMarkedTokenText, getMarkedCellText, tidyTokenText } from '#content/tokenText.ts';
+import { PALETTE } from '#documents/palette.ts';
+import { paperBlocks } from '#documents/paperBlocks.ts';
+import type { PdfPages } from '#documents/pdfPages.ts';
+
+/** One line of a text on paper. Lengths are millimetres, sizes points. */
+export interface PdfLine {
+  text: string;
+  size: number;
+  color: string;
+  indent: number;
+  /** Above the line. */
+  gap: number;
+  height: number;
+}
+
+const PLAIN = { size: 10.5, color: PALETTE.ink, indent: 0, gap: 0, height: 5.6 };
+const NARROWEST = 20;
+
+const LOWERED = '₀₁₂₃₄₅₆₇₈₉₊₋';
+const RAISED = '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻';
+
+/** Plain text has no pictures, nothing to click, and no small type. */
+function forPaper(token: Token, imageLabel: string): Token {
+  const { type, text, href, tokens } = token as Tokens.Generic;
+  const plain = (text: string) => ({ type: 'text', raw: text, text }) as Token;
+  if (type === 'image') return plain(`[${text || imageLabel}]`);
+  const inside = tokens?.map((inner) => forPaper(inner, imageLabel)) ?? [];
+  const small = type === 'sub' ? LOWERED : type === 'sup' ? RAISED : '';
+  if (small && /^[\d+-]+$/.test(text))
+    return plain(text.replace(/./g, (sign: string) => small['0123456789+-'.indexOf(sign)]));
+  if (type === 'link' && safeWebUrl(href) && extractMarkedTokenText(inside) !== href)
+    inside.push(plain(` (${href})`));
+  return inside.length ? ({ ...token, tokens: inside } as Token) : token;
+}
+
+type Look = Partial<Omit<PdfLine, 'text'>>;
+
+/** Markdown as the lines that fit a width. `imageLabel` stands for pictures. */
+export function markdownToPdfLines(
+  pages: PdfPages,
+  text: unknown,
+  width: number,
+  imageLabel = 'Image',
+): PdfLine[] {
+  const set = (written: string, look: Look): PdfLine[] => {
+    const line = { ...PLAIN, ...look };
+    const room = Math.max(width - line.indent, NARROWEST);
+    return pages
+      .wrap(cleanDocxText(written), room, line.size)
+      .map((text, index) => ({ ...line, text, gap: index ? 0 : line.gap }));
+  };
+  const words = (tokens: Token[]) =>
+    tidyTokenText(extractMarkedTokenText(tokens.map((token) => forPaper(token, imageLabel))));
+
+  const setAll = (tokens: Token[], look: Look): PdfLine[] =>
+    paperBlocks(tokens).flatMap((block): PdfLine[] => {
+      const indent = look.indent ?? 0;
+      switch (block.type) {
+        case 'heading': {
+          const { depth, tokens } = block as Tokens.Heading;
+          const size = depth <= 2 ? 11.6 : 10.8;
+          return set(words(tokens), { ...look, size, color: PALETTE.brand, gap: 1.5, height: 6 });
+        }
+        case 'list': {
+          const { items, ordered, start } = block as Tokens.List;
+          return items.flatMap((item, index) => {
+            const mark = ordered ? `${Number(start || 1) + index}.` : '•';
+            const box = item.task ? `[${item.checked ? 'x' : ' '}] ` : '';
+            const lines = setAll(item.tokens, { ...look, indent: indent + 4 });
+            const [first = { ...PLAIN, ...look, text: '' }, ...rest] = lines;
+            const text = `${mark} ${box}${first.text}`;
+            // The mark hangs out, as far as it is wide.
+            const out = pages.widthOf(`${mark} ${box}`, first.size);
+            return [
+              { ...first, text, indent: Math.max(first.indent - out, indent), gap: 0.5 },
+              ...rest,
+            ];
+          });
+        }
+        case 'code':
+          return (block as Tokens.Code).text.split('\n').flatMap((line, index) =>
+            set(line, {
+              size: 8.8,
+              color: PALETTE.muted,
+              indent: indent + 3,
+              gap: index ? 0 : 1,
+              height: 4.7,
+            }),
+          );
+        case 'blockquote':
+          return setAll((block as Tokens.Blockquote).tokens, {
+            ...look,
+            color: PALETTE.muted,
+            indent: indent + 4,
+          });
+        case 'table': {
+          const { header, rows } = block as Tokens.Table;
+          return [header, ...rows].flatMap((cells, index) =>
+            set(cells.map(getMarkedCellText).join(' | '), {
+              size: 8.8,
+              color: index ? PALETTE.ink : PALETTE.brand,
+              indent: indent + 2,
+              gap: index ? 0 : 1,
+              height: 4.8,
+            }),
+          );
+        }
+        case 'hr':
+          return set('-'.repeat(40), { ...look, color: PALETTE.muted, gap: 1 });
+        default:
+          return set(words((block as Tokens.Paragraph).tokens), { gap: 1.2, ...look });
+      }
+    });
+
+  return setAll(getMarkdownTokens(safeMarkdownExportText(text, { image: imageLabel })), {});
+}
+
+/** Writes lines one below the other, over as many pages as they need. */
+export function writePdfLines(pages: PdfPages, lines: PdfLine[], x = pages.left) {
+  for (const { text, gap, height, indent, ...style } of lines) {
+    pages.room(gap + height);
+    pages.y += gap;
+    pages.write(text, x + indent, pages.y + height * 0.72, style);
+    pages.y += height;
+  }
+}
