@@ -15,6 +15,12 @@ const pages: Visit[] = [
   { at: '/settings/account', as: student, shows: '账号' },
   { at: '/settings/interface', as: 'admin@tarnis.local', shows: '界面' },
   {
+    at: '/control',
+    as: 'admin@tarnis.local',
+    shows: 'Tarnis Standard',
+    opens: ['更多选项'],
+  },
+  {
     at: '/',
     as: student,
     first: openSidebar,
