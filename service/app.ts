@@ -21,9 +21,11 @@ import { engagement, learningNotices, notifications } from './areas/notification
 import { notebooks, reviews } from './areas/notebooks.ts';
 import { people } from './areas/people.ts';
 import { phoneAuth } from './areas/phoneAuth.ts';
+import { projects } from './areas/projects.ts';
 import { resources } from './areas/resources.ts';
 import { runtimeSettings } from './areas/runtimeSettings.ts';
 import { speech } from './areas/speech.ts';
+import { study } from './areas/study.ts';
 import { system } from './areas/system.ts';
 import { utilities } from './areas/utilities.ts';
 import { Codes } from './base/codes.ts';
@@ -117,10 +119,12 @@ function routes(platform: Platform) {
   api.route('/assistants', assistants(platform));
   api.route('/resources', resources(platform));
   api.route('/library', library(platform));
+  api.route('/portfolios', projects(platform));
   api.route('/corrections', notebooks(platform));
   api.route('/learning/wrongbook', reviews(platform));
   api.route('/runtime-settings', runtimeSettings(platform));
   api.route('/learning/notifications', learningNotices(platform));
+  api.route('/learning', study(platform));
   api.route('/learning', education(platform));
   api.route('/engagement', engagement(platform));
   api.route('/notifications', notifications(platform));

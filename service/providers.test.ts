@@ -71,6 +71,14 @@ test('a connected provider joins the catalogue, and its answers pass through', a
   expect(models).toEqual({ data: [{ id: 'tiny', name: 'tiny' }] });
 });
 
+test('what a chat is told before it begins reaches the model, and is no parameter', async () => {
+  await connect(KEY);
+  await student.read('POST', CHAT, { ...ask, params: { system: 'Answer as notes.' } });
+  const { body } = received.at(-1)!;
+  expect(body.messages).toEqual([{ role: 'system', content: 'Answer as notes.' }, ...ask.messages]);
+  expect(body).not.toHaveProperty('system');
+});
+
 test('a refusal tells administrators why, students to try again, and nobody the key', async () => {
   await connect(KEY);
   await student.read('GET', '/assistants/catalog?refresh=true');

@@ -176,6 +176,47 @@ export interface Variant {
   created_at: number;
 }
 
+/** Work that belongs together, with a folder for its chats. */
+export interface Project {
+  id: string;
+  owner: string;
+  name: string;
+  description: string;
+  /** Older projects have it as `category` in their `meta`. */
+  type?: string;
+  meta?: Json;
+  folder_id: string | null;
+  created_at: number;
+  updated_at: number;
+}
+
+/** Questions made from a knowledge base. */
+export interface Quiz {
+  id: string;
+  owner: string;
+  knowledge_id: string | null;
+  title: string;
+  difficulty: string;
+  question_types: string[];
+  items: Json[];
+  created_at: number;
+}
+
+/** Homework with its grading. Whoever had it graded is the owner. */
+export interface Submission {
+  id: string;
+  owner: string;
+  /** Whose work it is, where somebody else had it graded. */
+  user_id: string | null;
+  project_id: string | null;
+  model_id: string;
+  title: string;
+  file_ids: string[];
+  text: string;
+  result: Json;
+  created_at: number;
+}
+
 /** Something that somebody is told, and may read or not. */
 export interface Notice {
   id: string;
@@ -310,6 +351,11 @@ export function openCollections(store: Store) {
       indexes: [['notebook_id', 'question_key'], ['notebook_id', 'created_at'], ['owner']],
     }),
     variants: store.collection<Variant>('variants', { indexes: [['mistake_id'], ['owner']] }),
+    projects: store.collection<Project>('projects', byOwner),
+    quizzes: store.collection<Quiz>('quizzes', { indexes: [['owner', 'created_at']] }),
+    submissions: store.collection<Submission>('submissions', {
+      indexes: [['owner', 'created_at'], ['user_id'], ['project_id']],
+    }),
     notices: store.collection<Notice>('notices', byOwner),
     settingGroups: store.collection<Setting>('settings'),
     models: store.collection<StoredModel>('models'),

@@ -1,4 +1,4 @@
-import { isRecord, textOf } from '../base/http.ts';
+import { isRecord, recordOf, textOf } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import { type Reading } from './attachments.ts';
 import { chatOf, type Question } from './question.ts';
@@ -22,6 +22,7 @@ export function systemPrompt(
     ...instructions,
     textOf(folders.get(chat?.folder_id ?? '')?.data.system_prompt),
     textOf(chat && chatContents.get(chat.id)?.chat.system),
+    textOf(recordOf(question.body.params).system),
     files.length
       ? `Use these files where they help, and cite them by their number in brackets.\n\n${files.join('\n\n')}`
       : '',

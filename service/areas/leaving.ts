@@ -67,7 +67,7 @@ function joined(from: Json, to: Json): Json {
 export function removePerson(platform: Platform, id: string) {
   const { chats, folders, resources, notices, contents, people } = platform;
   const { knowledgeBases, models, memberships, parentBindings, schoolProfiles } = platform;
-  const { notebooks, mistakes, variants } = platform;
+  const { notebooks, mistakes, projects, quizzes, submissions, variants } = platform;
   platform.store.together(() => {
     endOtherSessions(platform, id);
     for (const chat of chats.all({ owner: id })) removeChat(platform, chat);
@@ -82,7 +82,17 @@ export function removePerson(platform: Platform, id: string) {
       contents.delete(resource.id);
       resources.delete(resource.id);
     }
-    for (const owned of [folders, notices, notebooks, mistakes, variants]) {
+    const theirs = [
+      folders,
+      notices,
+      notebooks,
+      mistakes,
+      projects,
+      quizzes,
+      submissions,
+      variants,
+    ];
+    for (const owned of theirs) {
       for (const record of owned.all({ owner: id })) owned.delete(record.id);
     }
     for (const place of [memberships, schoolProfiles]) {

@@ -33,7 +33,7 @@ export function questionsInText(text: string, { count, kinds, difficulty }: Wish
     for (const kind of waiting) {
       if (made.length === count) break;
       const fact =
-        open.find((candidate) => suits(candidate, kind)) ??
+        open.find((candidate) => suits(candidate, kind, kinds)) ??
         (kinds.length === 1 && kind === 'short' && open[0]);
       if (!fact) {
         waiting = waiting.filter((other) => other !== kind);
@@ -50,9 +50,13 @@ export function questionsInText(text: string, { count, kinds, difficulty }: Wish
 
 const distance = ({ level }: Fact, difficulty: Difficulty) => Math.abs(level - LEVELS[difficulty]);
 
-function suits({ text, answer, others }: Fact, kind: Kind) {
+function suits(fact: Fact, kind: Kind, kinds: Kind[]): boolean {
+  const { text, answer, others } = fact;
   const gaps = text.split(GAP).length - 1;
-  if (kind === 'short') return !gaps || !others.length;
+  if (kind === 'short') {
+    const isBlank = kinds.includes('blank') && suits(fact, 'blank', kinds);
+    return !gaps || !(others.length || isBlank);
+  }
   // What has to be written word for word is short.
   const longest = /\p{Script=Han}/u.test(answer) ? 10 : 30;
   if (kind === 'blank') return gaps === 1 && answer.length <= longest;

@@ -238,19 +238,38 @@ function conversation(person: Person, title: string, asked: string[], at: number
     });
     messages.push(question, answer);
   }
-  return {
-    title,
-    models: [MODEL.id],
-    params: {},
-    files: [],
-    history: {
-      messages: Object.fromEntries(messages.map((message) => [message.id, message])),
-      currentId: messages.at(-1)?.id,
-    },
-    messages,
-    timestamp: at * 1000,
-  };
+  return chatOf(title, messages, at);
 }
+
+/** The same from texts that are given. */
+export function linkMessages(
+  title: string,
+  texts: { role: string; content: string }[],
+  at: number,
+) {
+  const messages: Json[] = [];
+  for (const text of texts) {
+    const extra =
+      text.role === 'user'
+        ? { models: [MODEL.id] }
+        : { model: MODEL.id, modelName: MODEL.name, modelIdx: 0, done: true };
+    messages.push(link(messages.at(-1), { ...text, ...extra, timestamp: at }));
+  }
+  return chatOf(title, messages, at);
+}
+
+const chatOf = (title: string, messages: Json[], at: number): Json => ({
+  title,
+  models: [MODEL.id],
+  params: {},
+  files: [],
+  history: {
+    messages: Object.fromEntries(messages.map((message) => [message.id, message])),
+    currentId: messages.at(-1)?.id,
+  },
+  messages,
+  timestamp: at * 1000,
+});
 
 function link(parent: Json | undefined, message: Json): Json {
   const id = randomUUID();

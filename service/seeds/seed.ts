@@ -5,6 +5,7 @@ import { seedHouse } from './house.ts';
 import { seedLibrary } from './library.ts';
 import { seedMistakes } from './mistakes.ts';
 import { seedPeople } from './people.ts';
+import { seedProjects, seedStudy } from './projects.ts';
 import { seedSchools } from './school.ts';
 
 /** What a fresh service starts with: all of it, or nothing when it is cut off. */
@@ -17,5 +18,7 @@ export async function seed(platform: Platform) {
     seedLibrary(platform);
     seedChats(platform);
     seedMistakes(platform);
+    seedProjects(platform);
+    seedStudy(platform);
   });
 }

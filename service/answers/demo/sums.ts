@@ -1,7 +1,7 @@
 import type { Language } from './topics.ts';
 
 /** A value of the form `x · unknown + rest`. */
-interface Linear {
+export interface Linear {
   x: number;
   rest: number;
 }
@@ -62,8 +62,8 @@ function solve(equation: string, left: Linear, right: Linear, language: Language
 }
 
 /** Reads one side by the usual rules of precedence; null when it makes no sense. */
-function read(side: string): Linear | null {
-  const tokens = side.match(/\d+(?:\.\d+)?|[xX]|[-−+*/×÷()]/g) ?? [];
+export function read(side: string): Linear | null {
+  const tokens = side.match(/\d+(?:\.\d+)?|[xX]|[-−+*/×÷()√^]/g) ?? [];
   let at = 0;
 
   const sum = (): Linear => {
@@ -77,7 +77,7 @@ function read(side: string): Linear | null {
   };
   const product = (): Linear => {
     let value = factor();
-    while (/^([*/×÷(xX]|\d)/.test(tokens[at] ?? '')) {
+    while (/^([*/×÷(xX√]|\d)/.test(tokens[at] ?? '')) {
       const divides = /^[/÷]$/.test(tokens[at]);
       if (/^[*/×÷]$/.test(tokens[at])) at++;
       value = divides ? divide(value, factor()) : multiply(value, factor());
@@ -85,7 +85,14 @@ function read(side: string): Linear | null {
     return value;
   };
   const factor = (): Linear => {
+    const value = part();
+    if (tokens[at] !== '^') return value;
+    at++;
+    return constant(value, factor(), (base, exponent) => base ** exponent);
+  };
+  const part = (): Linear => {
     const token = tokens[at++];
+    if (token === '√') return constant(part(), undefined, Math.sqrt);
     if (token === '-' || token === '−') return multiply({ x: 0, rest: -1 }, factor());
     if (token === '(') {
       const value = sum();
@@ -108,6 +115,16 @@ function read(side: string): Linear | null {
 function multiply(one: Linear, other: Linear): Linear {
   if (one.x && other.x) throw new RangeError('Not linear');
   return { x: one.x * other.rest + other.x * one.rest, rest: one.rest * other.rest };
+}
+
+/** What only numbers can be taken for. */
+function constant(
+  one: Linear,
+  other: Linear = { x: 0, rest: 0 },
+  work: (one: number, other: number) => number,
+): Linear {
+  if (one.x || other.x) throw new RangeError('Not linear');
+  return { x: 0, rest: work(one.rest, other.rest) };
 }
 
 function divide(one: Linear, other: Linear): Linear {

@@ -1,0 +1,110 @@
+import { type Linear, read } from '../answers/demo/sums.ts';
+
+export interface CheckedWorking {
+  isRight: boolean;
+  /** The step that is wrong, as it was written. */
+  step: string;
+  /** What it should say. */
+  instead: string;
+}
+
+const RAISED = '⁰¹²³⁴⁵⁶⁷⁸⁹⁻';
+const LOWERED = '0123456789-';
+
+/**
+ * Checks what can be worked out in an answer: sums, chains of them, and linear equations with their
+ * solution. Null where there is nothing of the kind.
+ */
+export function checkWorking(text: string): CheckedWorking | null {
+  const steps = stepsIn(text);
+  let isChecked = false;
+  for (const { step, sides } of steps) {
+    const [first, ...others] = sides.filter(({ value }) => !value.x);
+    const wrong = others.find((side) => !isEqual(first, side));
+    if (wrong)
+      return { isRight: false, step, instead: `${first.text} = ${round(first.value.rest)}` };
+    isChecked ||= others.length > 0;
+  }
+
+  const equations = steps.filter(({ sides }) => sides.length > 1 && sides.some(isUnknown));
+  for (const letter of new Set(equations.map((equation) => equation.letter))) {
+    const own = equations.filter((equation) => equation.letter === letter);
+    const solution = own.findLast(({ sides }) => isBare(sides[0]));
+    const root = rootOf(own[0]);
+    if (!solution || isBare(own[0].sides[0]) || root === null) continue;
+    isChecked = true;
+    const wrong = own.find((equation) => {
+      const other = rootOf(equation);
+      return other === null || Math.abs(other - root) > 0.006 * Math.max(1, Math.abs(root));
+    });
+    if (wrong) return { isRight: false, step: wrong.step, instead: `${letter} = ${round(root)}` };
+  }
+  return isChecked ? { isRight: true, step: '', instead: '' } : null;
+}
+
+interface Side {
+  text: string;
+  value: Linear;
+}
+interface Step {
+  step: string;
+  letter: string;
+  sides: Side[];
+}
+
+function stepsIn(text: string): Step[] {
+  const plain = text
+    .replace(/[⁰¹²³⁴⁵⁶⁷⁸⁹⁻]+/g, (power) => {
+      return `^(${[...power].map((sign) => LOWERED[RAISED.indexOf(sign)]).join('')})`;
+    })
+    .replace(/（/g, '(')
+    .replace(/）/g, ')')
+    .replace(/＝/g, '=')
+    .replace(/\\times|\\cdot/g, '×')
+    .replace(/\\div/g, '÷')
+    .replace(/\\sqrt\{([^{}]*)\}/g, '√($1)')
+    .replace(/\\d?frac\{([^{}]*)\}\{([^{}]*)\}/g, '(($1)÷($2))')
+    .replace(/[$*{}]/g, (sign) => (sign === '*' ? '×' : ''))
+    // Units say nothing about the sum.
+    .replace(/(?<=\d)\s*(?:[a-zA-Z]{2,}|\s[a-zA-Z])(?![a-zA-Z\d])(?!\s*[-+×÷=])/g, ' ');
+  return plain.split(/[^-−+*/×÷=√^().\da-z\s]|\n|\s{2,}|\.(?!\d)/i).flatMap((part) => {
+    const letters = new Set(part.match(/[a-z]/gi));
+    if (!part.includes('=') || letters.size > 1 || /[a-z]{2}/i.test(part)) return [];
+    const [letter = ''] = letters;
+    const texts = part.split('=').map((side) => side.trim());
+    const sides = texts.flatMap((side): Side[] => {
+      const value = side && read(letter ? side.replaceAll(letter, 'x') : side);
+      return value ? [{ text: shown(side), value }] : [];
+    });
+    // Of a chain that can't be read as a whole, nothing is said.
+    return sides.length === texts.filter(Boolean).length && sides.length > 1
+      ? [{ step: shown(part.trim()), letter, sides }]
+      : [];
+  });
+}
+
+/** A step as people write it. */
+const shown = (step: string) =>
+  step
+    .replace(/\^\((-?\d+)\)/g, (_, power: string) =>
+      [...power].map((sign) => RAISED[LOWERED.indexOf(sign)]).join(''),
+    )
+    .replace(/\(\((\w+)\)÷\((\w+)\)\)/g, '$1/$2');
+
+const isUnknown = ({ value }: Side) => value.x !== 0;
+const isBare = ({ value }: Side) => value.x === 1 && value.rest === 0;
+
+function rootOf({ sides }: Step): number | null {
+  const [left, right] = [sides[0].value, sides.at(-1)!.value];
+  const x = left.x - right.x;
+  return x ? (right.rest - left.rest) / x : null;
+}
+
+/** A result may be rounded to the places that are written. */
+function isEqual({ value: { rest: exact } }: Side, { text, value: { rest: said } }: Side) {
+  const [, places = ''] = /^-?\d+\.(\d+)$/.exec(text) ?? [];
+  const slack = places ? 0.5 * 10 ** -places.length : 0;
+  return Math.abs(exact - said) <= slack + 1e-9 * Math.max(1, Math.abs(exact));
+}
+
+const round = (value: number) => Number(value.toFixed(4));

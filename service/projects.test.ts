@@ -1,0 +1,109 @@
+import { expect, test } from 'vitest';
+import type { Json } from './base/http.ts';
+import { checkWorking } from './learning/workings.ts';
+import { startService } from './testService.ts';
+
+const { as, platform, signIn } = await startService();
+const student = as(await signIn('student'));
+const other = as(await signIn('renew'));
+
+interface Project {
+  id: string;
+  name: string;
+  folder_id: string;
+}
+
+test('a project comes and goes with its folder, and its chats stay', async () => {
+  const form = { name: ' 浮力 ', type: 'note', description: '' };
+  const { id, name, folder_id } = await student.read<Project>('POST', '/portfolios', form);
+  expect(name).toBe('浮力');
+  const system = '按笔记整理。';
+  const chat = { title: name, params: { system } };
+  const made = await student.read('POST', '/conversations/new', { chat, folder_id });
+
+  await student.read('PATCH', `/portfolios/${id}`, { name: '浮力笔记' });
+  expect(await student.read('GET', `/collections/${folder_id}`)).toMatchObject({
+    name: '浮力笔记',
+  });
+  for (const [method, path] of [
+    ['GET', `/portfolios/${id}`],
+    ['PATCH', `/portfolios/${id}`],
+    ['DELETE', `/portfolios/${id}`],
+    ['GET', `/collections/${folder_id}`],
+  ])
+    expect((await other.send(method, path, method === 'GET' ? undefined : {})).status).toBe(404);
+
+  // Without its folder a project gets another one.
+  await student.read('DELETE', `/collections/${folder_id}`);
+  const again = await student.read<Project>('GET', `/portfolios/${id}`);
+  expect(platform.folders.get(again.folder_id)).toBeDefined();
+  await student.read('POST', `/conversations/${made.id}/folder`, { folder_id: again.folder_id });
+
+  await student.read('DELETE', `/portfolios/${id}`);
+  expect(platform.folders.get(again.folder_id)).toBeUndefined();
+  expect(await student.read('GET', `/conversations/${made.id}`)).toMatchObject({ folder_id: null });
+});
+
+test('a quiz is made from the knowledge base, and filed where that is wanted', async () => {
+  const before = platform.mistakes.count({ notebook_id: '29' });
+  const form = { knowledge_id: 'physics-8', model_id: 'Tarnis-Max-v1', question_count: 4 };
+  const quiz = await student.read<{ id: string; items: Json[] }>(
+    'POST',
+    '/learning/knowledge/quiz/generate',
+    { ...form, question_types: ['choice', 'short'], save_to_wrongbook_id: '29' },
+  );
+  expect(quiz.items).toHaveLength(4);
+  expect(platform.mistakes.count({ notebook_id: '29' })).toBe(before + 4);
+  const [latest] = await student.read<Json[]>('GET', '/learning/knowledge/quiz?limit=1');
+  expect(latest.id).toBe(quiz.id);
+
+  const refused = async (person: typeof student, changes: Json) =>
+    (await person.send('POST', '/learning/knowledge/quiz/generate', { ...form, ...changes }))
+      .status;
+  expect(await refused(other, { save_to_wrongbook_id: '29' })).toBe(404);
+  expect(await refused(other, { knowledge_id: 'biology-geography' })).toBe(404);
+  expect((await other.send('DELETE', `/learning/knowledge/quiz/${quiz.id}`)).status).toBe(404);
+});
+
+test('homework is graded as far as it can be worked out, and only what went wrong is filed', async () => {
+  const before = await student.read('GET', '/learning/reports/me?days=30');
+  const text = '1. 3x + 5 = 20\nx = 5\n2. √49 = 8\n3. 为什么天是蓝的？';
+  const graded = await student.read<{ id: string; result: { score: number; items: Json[] } }>(
+    'POST',
+    '/learning/homework/grade',
+    { text, model_id: 'Tarnis-Max-v1', project_id: 'project-homework', save_to_wrongbook_id: '29' },
+  );
+  expect(graded.result.score).toBe(50);
+  expect(graded.result.items[2]).not.toHaveProperty('score');
+  const filed = platform.mistakes
+    .all({ notebook_id: '29' })
+    .filter(({ meta }) => meta.submission_id === graded.id);
+  expect(filed.map(({ data }) => data.answer)).toEqual(['√49 = 7']);
+
+  const after = await student.read('GET', '/learning/reports/me?days=30');
+  expect(after).toMatchObject({
+    homework_submission_count: Number(before.homework_submission_count) + 1,
+    wrongbook_item_count: Number(before.wrongbook_item_count) + 1,
+  });
+  const listed = await student.read<Json[]>(
+    'GET',
+    '/learning/homework/submissions?project_id=project-homework&limit=12',
+  );
+  expect(listed[0].id).toBe(graded.id);
+
+  const essay = { text: '上个星期我来到这所学校。', model_id: 'Tarnis-Max-v1' };
+  expect((await student.send('POST', '/learning/homework/grade', essay)).status).toBe(422);
+  const foreign = { text, project_id: 'project-quiz' };
+  expect((await student.send('POST', '/learning/homework/grade', foreign)).status).toBe(404);
+});
+
+test.each([
+  ['3x + 5 = 20，3x = 25，x = 25/3', 'x = 5'],
+  ['√18 ÷ √2 = √9 = 3', ''],
+  ['√8 + √2 = √10', '√8 + √2 = 4.2426'],
+  ['F = 1000 × 10 × 1×10⁻⁴ = 1 N', ''],
+  ['1/3 = 0.33', ''],
+  ['令 y = 0，2x − 4 = 0，x = 2', ''],
+  ['光合作用需要光，v = s/t = 5 m/s', undefined],
+  ['x² = 4，x = 2', undefined],
+])('%s', (working, instead) => expect(checkWorking(working)?.instead).toBe(instead));
