@@ -21,6 +21,7 @@ import type { Mistake, Notebook } from '../records.ts';
 import { newFolder, removeFolder } from './collections.ts';
 
 const LONGEST_PAGE = 200;
+const DEFAULT_NAMES = ['错题本', 'Wrongbook'];
 
 /** A mistake as pages read it: its review and its teachers' notes stand among its `meta`. */
 export const describedMistake = ({
@@ -49,6 +50,8 @@ export function notebooks(platform: Platform) {
   const named = (c: Context<Visit>) => mine(c, notebooks);
   const described = (notebook: Notebook) => ({
     ...notebook,
+    // Once it has a name of its own, no page shows the default one.
+    is_default: notebook.is_default && DEFAULT_NAMES.includes(notebook.name),
     item_count: mistakes.count({ notebook_id: notebook.id }),
   });
   const settingsOf = (collects = true) => ({ auto_collect: collects, master_enabled: true });

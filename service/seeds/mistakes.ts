@@ -1,3 +1,4 @@
+import { newFolder } from '../areas/collections.ts';
 import type { Json } from '../base/http.ts';
 import { questionKey } from '../learning/mistakes.ts';
 import type { Platform } from '../platform.ts';
@@ -17,8 +18,22 @@ interface MistakesWorld {
   })[];
 }
 
+interface ChatsWorld {
+  chats: {
+    id: string;
+    owner: string;
+    wrongbook_id: string;
+    title: string;
+    tags: string[];
+    chat: Json;
+    created_at: number;
+    updated_at: number;
+  }[];
+}
+
 /** What the students of the demo school got wrong this year, in every shape that sources have stored. */
-export function seedMistakes({ mistakes, notebooks, people, resources, variants }: Platform) {
+export function seedMistakes(platform: Platform) {
+  const { mistakes, notebooks, people, resources, variants } = platform;
   const { settings, wrongbooks } = world<MistakesWorld>('mistakes');
   // Some pupils are known by their full name.
   const idOf = (person: string) => people.get(person)?.id ?? people.find({ name: person })?.id;
@@ -72,5 +87,30 @@ export function seedMistakes({ mistakes, notebooks, people, resources, variants 
         });
       }
     }
+  }
+}
+
+/** The chats that a student has filed, in the folder of their notebook. */
+export function seedArchivedChats(platform: Platform) {
+  const { chats, chatContents, notebooks } = platform;
+  for (const { wrongbook_id, chat, ...fields } of world<ChatsWorld>('archived-chats').chats) {
+    const { name, owner, folder_id } = notebooks.get(wrongbook_id)!;
+    const folder = folder_id ?? newFolder(platform, owner, name).id;
+    if (!folder_id) notebooks.change(wrongbook_id, { folder_id: folder });
+    chatContents.put({ id: fields.id, chat });
+    chats.put({
+      id: fields.id,
+      owner,
+      title: fields.title,
+      folder_id: folder,
+      pinned: false,
+      archived: false,
+      share_id: null,
+      tags: fields.tags,
+      meta: {},
+      version: 1,
+      created_at: fields.created_at,
+      updated_at: fields.updated_at,
+    });
   }
 }

@@ -3,7 +3,7 @@ import type { Platform } from '../platform.ts';
 import { seedChats } from './chats.ts';
 import { seedHouse } from './house.ts';
 import { seedLibrary } from './library.ts';
-import { seedMistakes } from './mistakes.ts';
+import { seedArchivedChats, seedMistakes } from './mistakes.ts';
 import { seedPeople } from './people.ts';
 import { seedProjects, seedStudy } from './projects.ts';
 import { seedSchools } from './school.ts';
@@ -20,5 +20,6 @@ export async function seed(platform: Platform) {
     seedMistakes(platform);
     seedProjects(platform);
     seedStudy(platform);
+    seedArchivedChats(platform);
   });
 }

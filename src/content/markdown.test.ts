@@ -29,6 +29,7 @@ describe('formulas', () => {
     ['设$f(x)$为', 'text"设" inlineMath"f(x)" text"为"'],
     ['$5-$10 or $5/month and $10', 'text"$5-$10 or $5/month and $10"'],
     ['$5 a year while $x$ grows', 'text"$5 a year while " inlineMath"x" text" grows"'],
+    ['密度是＿＿＿$kg/m^3$', 'text"密度是＿＿＿" inlineMath"kg/m^3"'],
     ['US$5 and a$b$', 'text"US$5 and a$b$"'],
     ...['90°', 'x≠0', '△ABC', 'AB ⊥ CD', 'A∪B', 'n!', '37℃', '5 cm', ' x '].map((tex) => [
       `$${tex}$`,

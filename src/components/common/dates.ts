@@ -39,6 +39,9 @@ export const formatShortTime = (value: DateValue, locale?: string) =>
 export const formatShortDate = (value: DateValue, locale?: string) =>
   format(value, locale, { dateStyle: 'short' });
 
+export const formatShortDateTime = (value: DateValue, locale?: string) =>
+  format(value, locale, { dateStyle: 'short', timeStyle: 'short' });
+
 export const formatFullDateTime = (value: DateValue, locale?: string) =>
   format(value, locale, { dateStyle: 'full', timeStyle: 'short' });
 

@@ -33,7 +33,7 @@ const FUNCTION_WORDS = new Set(
 const NO_WORDS = new Set([...FUNCTION_WORDS, ...'rt cm dm mm km kg mg ml mol hz pa'.split(' ')]);
 
 const BOUNDARY =
-  /[\s。，、､;；„“‘’“”（）「」『』［］《》【】‹›«»…⋯：？！～⇒!-/:-@[-`{-~\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u;
+  /[\s。，、､;；„“‘’“”（）「」『』［］《》【】‹›«»…⋯：？！～＿⇒!-/:-@[-`{-~\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u;
 /**
  * Stands for a "|" inside a formula while the table around it is read: a sign from the private area,
  * which no author writes.

@@ -1,0 +1,43 @@
+import { SvelteSet } from 'svelte/reactivity';
+import { toErrorMessage } from '#api/errorText.ts';
+import { textKey } from '#base/textKey.ts';
+
+/**
+ * What is done on a page and how it went. One line tells it, an error or a message, and each new action
+ * clears it; `OperationBanner.svelte` shows it. While an action runs, a second one of its name does nothing.
+ */
+export class PageActions {
+  error = $state('');
+  message = $state('');
+  readonly #running = new SvelteSet<string>();
+
+  isRunning = (name: string) => this.#running.has(name);
+  get busy() {
+    return this.#running.size > 0;
+  }
+
+  clear() {
+    this.error = this.message = '';
+  }
+
+  fail(failure: unknown, fallback = textKey('Operation failed. Please try again later.')) {
+    this.message = '';
+    this.error = toErrorMessage(failure, fallback);
+  }
+
+  /** Tells the message that the action answers with, or why it failed. Answers whether it succeeded. */
+  async run(name: string, action: () => Promise<string | void>, fallback?: string) {
+    if (this.isRunning(name)) return false;
+    this.#running.add(name);
+    this.clear();
+    try {
+      this.message = (await action()) ?? '';
+      return true;
+    } catch (failure) {
+      this.fail(failure, fallback);
+      return false;
+    } finally {
+      this.#running.delete(name);
+    }
+  }
+}

@@ -1,0 +1,60 @@
+import {
+  type ReviewQueueEntry,
+  type ReviewRating,
+  type ReviewState,
+  reviewWrongbookItem,
+} from '#api/learning/wrongbookReview.ts';
+import { textKeys } from '#base/textKey.ts';
+
+/** In the order of their keys, 1 to 4. */
+export const RATINGS = textKeys({ again: 'Again', hard: 'Hard', good: 'Good', easy: 'Easy' });
+export type CardRating = keyof typeof RATINGS & ReviewRating;
+export const RATING_KEYS = Object.keys(RATINGS) as CardRating[];
+
+/** The cards of one review. What was not known comes back at the end. */
+export class FlashcardSession {
+  queue = $state.raw<ReviewQueueEntry[]>([]);
+  position = $state(0);
+  isRevealed = $state(false);
+  isSubmitting = $state(false);
+  tally = $state<Record<CardRating, number>>({ again: 0, hard: 0, good: 0, easy: 0 });
+  /** When the card rated last comes up again, in Unix seconds. */
+  nextStop = $state<number>();
+  previous = $state<CardRating>();
+
+  readonly entry = $derived(this.queue.at(this.position));
+  readonly total = $derived(Object.values(this.tally).reduce((sum, count) => sum + count, 0));
+
+  readonly #wrongbookId: string;
+
+  constructor(wrongbookId: string, entries: ReviewQueueEntry[]) {
+    this.#wrongbookId = wrongbookId;
+    this.queue = entries;
+  }
+
+  reveal() {
+    if (this.entry && !this.isSubmitting) this.isRevealed = true;
+  }
+
+  /** When it fails, the card stays to be rated again. */
+  async rate(rating: CardRating) {
+    const { entry } = this;
+    if (!entry || !this.isRevealed || this.isSubmitting) return;
+    this.isSubmitting = true;
+    try {
+      const state: ReviewState | null = await reviewWrongbookItem(
+        this.#wrongbookId,
+        entry.item.id,
+        rating,
+      );
+      this.tally[rating] += 1;
+      this.previous = rating;
+      if (rating === 'again') this.queue = [...this.queue, entry];
+      if (state?.due_at) this.nextStop = state.due_at;
+      this.position += 1;
+      this.isRevealed = false;
+    } finally {
+      this.isSubmitting = false;
+    }
+  }
+}

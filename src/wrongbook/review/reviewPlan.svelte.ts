@@ -1,0 +1,130 @@
+import { get } from 'svelte/store';
+import { toErrorMessage } from '#api/errorText.ts';
+import {
+  addWrongbookItemsToReviewPlan,
+  generateWrongbookItemVariants,
+  getWrongbookReviewQueue,
+  listWrongbookItemVariants,
+  type ReviewQueueEntry,
+  type ReviewRating,
+  reviewWrongbookItem,
+  type WrongbookVariant,
+} from '#api/learning/wrongbookReview.ts';
+import { latest } from '#base/latest.ts';
+import { textKey } from '#base/textKey.ts';
+import type { PageActions } from '#components/common/pageActions.svelte.ts';
+import { i18n } from '#locales/i18n.ts';
+import type { ReviewStates } from '#wrongbook/record/review.ts';
+
+/** The variants that are asked for at once. */
+export const VARIANT_COUNT = 3;
+
+/** Which mistakes of a wrongbook come up for review, as the service plans them. */
+export class ReviewPlan {
+  queue = $state.raw<ReviewQueueEntry[]>([]);
+  dueCount = $state(0);
+  /** Of the mistakes in the queue, and those added to it. */
+  states = $state.raw<ReviewStates>({});
+  isLoading = $state(false);
+  error = $state('');
+  /** The mistake whose variants are shown. */
+  openItem = $state('');
+  variants = $state.raw<Record<string, WrongbookVariant[]>>({});
+
+  readonly #wrongbookId: string;
+  readonly #actions: PageActions;
+  readonly #read;
+
+  constructor(wrongbookId: string, actions: PageActions) {
+    this.#wrongbookId = wrongbookId;
+    this.#actions = actions;
+    this.#read = latest((limit: number) => getWrongbookReviewQueue(wrongbookId, { limit }));
+  }
+
+  /** How many mistakes there are decides how much is asked for. */
+  async load(itemCount: number) {
+    this.isLoading = true;
+    this.error = '';
+    try {
+      const answer = await this.#read(Math.min(100, Math.max(30, itemCount)));
+      if (!answer) return;
+      const { items = [], due_count = 0 } = answer;
+      this.queue = items;
+      this.dueCount = due_count;
+      this.states = Object.fromEntries(items.map(({ item, state }) => [item.id, state]));
+    } catch (failure) {
+      this.error = toErrorMessage(failure, textKey('Failed to load wrongbook'));
+      this.queue = [];
+      this.states = {};
+      this.dueCount = 0;
+    }
+    this.isLoading = false;
+  }
+
+  stop() {
+    this.#read.cancel();
+  }
+
+  rate(itemId: string, rating: ReviewRating) {
+    return this.#actions.run(
+      'rate',
+      async () => {
+        await reviewWrongbookItem(this.#wrongbookId, itemId, rating);
+        await this.load(this.queue.length);
+        return textKey('Review status updated');
+      },
+      textKey('Failed to update review status'),
+    );
+  }
+
+  add(itemIds: string[], itemCount: number) {
+    if (!itemIds.length) {
+      return this.#actions.fail(textKey('Select mistakes before adding them to the review plan'));
+    }
+    return this.#actions.run(
+      'plan',
+      async () => {
+        const { states, added_count } = await addWrongbookItemsToReviewPlan(
+          this.#wrongbookId,
+          itemIds,
+        );
+        const count = added_count ?? itemIds.length;
+        await this.load(itemCount);
+        const added = (states ?? []).filter(({ item_id }) => item_id);
+        this.states = {
+          ...this.states,
+          ...Object.fromEntries(added.map((state) => [state.item_id, state])),
+        };
+        return get(i18n).t('Added {{count}} items to the review plan', { count });
+      },
+      textKey('Failed to add review plan'),
+    );
+  }
+
+  /** Shows one mistake's variants at a time; what is known of them is not asked for again. */
+  async toggleVariants(itemId: string) {
+    this.openItem = this.openItem === itemId ? '' : itemId;
+    if (!this.openItem || this.variants[itemId]) return;
+    const { items = [] } = await listWrongbookItemVariants(this.#wrongbookId, itemId).catch(() => ({
+      items: [],
+    }));
+    this.variants = { [itemId]: items, ...this.variants };
+  }
+
+  generate(itemId: string, modelId: string) {
+    return this.#actions.run(
+      'variants',
+      async () => {
+        const made = await generateWrongbookItemVariants(this.#wrongbookId, itemId, {
+          modelId,
+          count: VARIANT_COUNT,
+        });
+        const { items = [], count = items.length } = made;
+        this.variants = { ...this.variants, [itemId]: items };
+        this.openItem = itemId;
+        return get(i18n).t('Generated {{count}} variant questions', { count });
+      },
+      textKey('Failed to generate variants'),
+    );
+  }
+}

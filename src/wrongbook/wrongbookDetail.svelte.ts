@@ -1,0 +1,308 @@
+import { get } from 'svelte/store';
+import { SvelteSet } from 'svelte/reactivity';
+import { getFolderById, type ChatFolder } from '#api/chatFolders.ts';
+import { createNewChat, getChatsByFolderId, type ConversationRow } from '#api/conversations.ts';
+import { toErrorMessage } from '#api/errorText.ts';
+import { readPageCache, writePageCache } from '#api/pageCache.ts';
+import type { ResourceRecord } from '#api/resources.ts';
+import { readSessionToken } from '#api/sessionToken.ts';
+import {
+  createWrongbookItem,
+  deleteWrongbook,
+  deleteWrongbookItem,
+  getWrongbook,
+  getWrongbookSettings,
+  listWrongbookFiles,
+  listWrongbookItems,
+  updateWrongbook,
+  updateWrongbookItem,
+  updateWrongbookSettings,
+  type Wrongbook,
+  type WrongbookForm,
+  type WrongbookItem,
+} from '#api/wrongbook.ts';
+import { textKey } from '#base/textKey.ts';
+import { deleteWithUndo } from '#components/common/deleteWithUndo.ts';
+import { PageActions } from '#components/common/pageActions.svelte.ts';
+import { i18n } from '#locales/i18n.ts';
+import {
+  buildItemDataFromForm,
+  buildItemEditForm,
+  emptyItemForm,
+  type ItemForm,
+  WRONGBOOK_ITEM_SCHEMA,
+} from '#wrongbook/record/itemForm.ts';
+import { toMilliseconds } from '#wrongbook/record/values.ts';
+import { ReviewPlan } from '#wrongbook/review/reviewPlan.svelte.ts';
+import { wrongbookChanged, wrongbookDeleted } from '#wrongbook/wrongbookList.ts';
+
+/** Items asked for at once. */
+const PAGE = 200;
+
+/** A chat of the wrongbook's folder, with or without its messages. */
+export type ArchivedChat = Pick<ConversationRow, 'id' | 'title' | 'updated_at'> &
+  Partial<ConversationRow>;
+
+/** Names a mistake among all that is being deleted. */
+export const mistakeKey = (id: string) => `wrongbook-item:${id}`;
+
+interface Known {
+  wrongbook: Wrongbook;
+  items: WrongbookItem[];
+  files: ResourceRecord[];
+  relatedChats: ArchivedChat[];
+}
+
+/** One wrongbook as its page shows it. After `close` nothing that is still on its way changes anything. */
+export class WrongbookDetail {
+  readonly id: string;
+  readonly actions = new PageActions();
+  readonly plan: ReviewPlan;
+
+  wrongbook = $state.raw<Wrongbook>();
+  items = $state.raw<WrongbookItem[]>([]);
+  files = $state.raw<ResourceRecord[]>([]);
+  relatedChats = $state.raw<ArchivedChat[]>([]);
+  folder = $state.raw<ChatFolder | null>(null);
+  /** There is something to show, be it from the last visit or a failure. */
+  isLoaded = $state(false);
+  loadError = $state('');
+  /** The mistakes chosen for the review plan and for exports. */
+  readonly selectedItemIds = new SvelteSet<string>();
+  selectedModel = $state('');
+  /** The mistake that is being written, or corrected: another tab doesn't take the words along. */
+  editor = $state<{ item?: WrongbookItem; form: ItemForm }>();
+  /** The archived chat that the chat section shows. */
+  shownChat = $state('');
+
+  autoCollect = $state(true);
+  autoCollectAvailable = $state(true);
+  autoCollectFailed = $state(false);
+  isSavingAutoCollect = $state(false);
+
+  readonly sortedRelatedChats = $derived(
+    this.relatedChats.toSorted(
+      (one, other) => toMilliseconds(other.updated_at) - toMilliseconds(one.updated_at),
+    ),
+  );
+  readonly latestActivityAt = $derived(
+    [this.wrongbook, ...this.items, ...this.relatedChats].reduce(
+      (newest, record) => Math.max(newest, toMilliseconds(record?.updated_at)),
+      0,
+    ),
+  );
+
+  #isOpen = true;
+  #running: Promise<void> | undefined;
+  #next: Promise<void> | undefined;
+
+  constructor(id: string) {
+    this.id = id;
+    this.plan = new ReviewPlan(id, this.actions);
+    const known = readPageCache<Known>(this.#cacheKey);
+    if (!known?.wrongbook) return;
+    this.wrongbook = known.wrongbook;
+    this.items = known.items;
+    this.files = known.files;
+    this.relatedChats = known.relatedChats;
+    this.isLoaded = true;
+  }
+
+  get #cacheKey() {
+    return `wrongbook-detail:${this.id}`;
+  }
+
+  async load() {
+    this.loadError = '';
+    try {
+      await this.reload();
+    } catch (failure) {
+      this.loadError = toErrorMessage(failure, textKey('Failed to load wrongbook'));
+    }
+    this.isLoaded = true;
+  }
+
+  /** Reads all of it again. Whoever asks during a reload gets the next one, since this one may miss the change. */
+  reload(): Promise<void> {
+    if (!this.#running) return this.#start();
+    this.#next ??= this.#running.then(
+      () => this.#start(),
+      () => this.#start(),
+    );
+    return this.#next;
+  }
+
+  #start() {
+    this.#next = undefined;
+    const reading = this.#read().finally(() => {
+      if (this.#running === reading) this.#running = undefined;
+    });
+    return (this.#running = reading);
+  }
+
+  async #read() {
+    const wrongbook = await getWrongbook(this.id);
+    const [items, files, folder] = await Promise.all([
+      fetchAllWrongbookItems(this.id),
+      listWrongbookFiles(this.id),
+      this.#readFolder(wrongbook),
+    ]);
+    if (!this.#isOpen) return;
+    this.wrongbook = wrongbook;
+    this.items = items;
+    this.files = Array.isArray(files) ? files : [];
+    this.folder = folder?.record ?? null;
+    this.relatedChats = folder?.chats ?? [];
+    this.#forgetMissing();
+    this.#keep();
+    await this.plan.load(items.length);
+  }
+
+  /** A folder that can't be read has no chats, and an empty one gets its first. */
+  async #readFolder({ folder_id, name }: Wrongbook) {
+    if (!folder_id || !this.#isOpen) return null;
+    const token = readSessionToken();
+    const [record, chats] = await Promise.all([
+      getFolderById(token, folder_id).catch(() => null),
+      getChatsByFolderId(token, folder_id).catch(() => null),
+    ]);
+    if (chats?.length !== 0 || !this.#isOpen) return { record, chats: chats ?? [] };
+    const title = name || get(i18n).t('New Chat');
+    const chat = {
+      title,
+      models: [],
+      params: {},
+      files: [],
+      history: { messages: {}, currentId: null },
+      timestamp: Date.now(),
+    };
+    return { record, chats: [await createNewChat(token, chat, folder_id)] };
+  }
+
+  #forgetMissing() {
+    const known = new Set(this.items.map(({ id }) => id));
+    for (const id of this.selectedItemIds) if (!known.has(id)) this.selectedItemIds.delete(id);
+    if (!this.relatedChats.some(({ id }) => id === this.shownChat)) {
+      this.shownChat = this.sortedRelatedChats[0]?.id ?? '';
+    }
+  }
+
+  /** For the next visit. Messages of chats would fill the tab's storage. */
+  #keep() {
+    const relatedChats = this.relatedChats.map(({ id, title, updated_at }) => ({
+      id,
+      title,
+      updated_at,
+    }));
+    const { wrongbook, items, files } = this;
+    writePageCache(this.#cacheKey, { wrongbook, items, files, relatedChats });
+  }
+
+  startCreateItem() {
+    this.actions.clear();
+    this.editor = { form: emptyItemForm() };
+  }
+
+  startEditItem(item: WrongbookItem) {
+    this.actions.clear();
+    this.editor = { item, form: buildItemEditForm(item) };
+  }
+
+  saveItem() {
+    const editor = this.editor;
+    if (!editor) return;
+    const { item, form } = editor;
+    const { t } = get(i18n);
+    if (!form.question.trim() || !form.answer.trim()) {
+      return this.actions.fail(textKey('Question and answer cannot be empty'));
+    }
+    const labels = {
+      notRecorded: t('Not explicitly recorded'),
+      manualEntry: t('Manual entry'),
+    };
+    const data = buildItemDataFromForm(form, item, labels);
+    return this.actions.run(
+      'saveItem',
+      async () => {
+        const schema = WRONGBOOK_ITEM_SCHEMA;
+        if (item) {
+          const meta = { ...item.meta, edited_manually: true };
+          await updateWrongbookItem(item.id, { schema, data, meta });
+        } else await createWrongbookItem(this.id, { schema, data, meta: { source: 'manual' } });
+        if (this.editor === editor) this.editor = undefined;
+        await this.reload();
+        return item ? textKey('Mistake updated') : textKey('Mistake added');
+      },
+      item ? textKey('Failed to update mistake') : textKey('Failed to add mistake'),
+    );
+  }
+
+  /** The mistake is gone from the list at once, and from the service when nobody has undone it. */
+  deleteItem({ id }: WrongbookItem) {
+    this.selectedItemIds.delete(id);
+    deleteWithUndo({
+      key: mistakeKey(id),
+      message: get(i18n).t('Mistake deleted'),
+      commit: () => deleteWrongbookItem(id),
+      failure: textKey('Failed to delete mistake'),
+      onCommit: () => void this.reload().catch(() => {}),
+    });
+  }
+
+  async readSettings() {
+    const { auto_collect, master_enabled } = await getWrongbookSettings().catch(() => ({
+      auto_collect: true,
+      master_enabled: true,
+    }));
+    this.autoCollect = !!auto_collect;
+    this.autoCollectAvailable = master_enabled !== false;
+  }
+
+  async toggleAutoCollect() {
+    if (this.isSavingAutoCollect) return;
+    this.isSavingAutoCollect = true;
+    this.autoCollectFailed = false;
+    try {
+      const { auto_collect } = await updateWrongbookSettings(!this.autoCollect);
+      this.autoCollect = !!auto_collect;
+    } catch {
+      this.autoCollectFailed = true;
+    }
+    this.isSavingAutoCollect = false;
+  }
+
+  /** Answers whether it was saved. What isn't named stays as it is. */
+  rename(changes: WrongbookForm) {
+    return this.actions.run(
+      'rename',
+      async () => {
+        const changed = await updateWrongbook(this.id, changes);
+        this.wrongbook = { ...this.wrongbook, ...changed };
+        this.#keep();
+        wrongbookChanged(changed);
+        return textKey('Wrongbook saved');
+      },
+      textKey('Update failed'),
+    );
+  }
+
+  async delete() {
+    await deleteWrongbook(this.id);
+    wrongbookDeleted(this.id);
+  }
+
+  close() {
+    this.#isOpen = false;
+    this.plan.stop();
+  }
+}
+
+/** All mistakes, page by page. */
+export async function fetchAllWrongbookItems(id: string): Promise<WrongbookItem[]> {
+  const all: WrongbookItem[] = [];
+  for (;;) {
+    const { items = [], total = 0 } = await listWrongbookItems(id, all.length, PAGE);
+    all.push(...items);
+    if (!items.length || all.length >= total) return all;
+  }
+}
