@@ -12,6 +12,20 @@ const pages: Visit[] = [
   { at: '/access', shows: '登录', refuses: /identity\/me/ },
   { at: '/no/such/page', as: student, shows: '这里还没有被画进地图' },
   { at: '/exam', as: student, shows: '这一页还在建设中' },
+  { at: '/wrongbook', as: student, shows: '选择错题本', opens: ['创建错题本', '更多操作'] },
+  {
+    at: '/wrongbook/7?panel=items',
+    as: student,
+    first: (page) => page.getByRole('button', { name: '跳过' }).click(),
+    shows: '有人说辛亥革命成功了',
+    opens: ['删除'],
+  },
+  {
+    at: '/wrongbook/7?panel=review',
+    as: student,
+    first: (page) => page.getByRole('button', { name: '跳过' }).click(),
+    shows: '道错题待复习',
+  },
   { at: '/settings/account', as: student, shows: '账号' },
   { at: '/settings/interface', as: 'admin@tarnis.local', shows: '界面' },
   {

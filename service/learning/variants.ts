@@ -1,24 +1,23 @@
 import type { Context } from 'hono';
-import { askBriefly } from '../answers/afterthoughts.ts';
-import { answersAtHome } from '../answers/catalogue.ts';
-import { readQuestion } from '../answers/question.ts';
 import { isRecord, type Json, refuse, textOf, type Visit } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Mistake } from '../records.ts';
+import { askForJson, modelFor } from './asking.ts';
 import { questionOf } from './mistakes.ts';
+import { questionsInText } from './questionsInText.ts';
 
 /** Questions like the one that went wrong, by the model that the person has chosen. */
 export async function moreLike(
   platform: Platform,
   c: Context<Visit>,
   mistake: Mistake,
-  model: string,
+  named: string,
   count: number,
 ): Promise<Json[]> {
-  const made =
-    !model || answersAtHome(platform, c.var.person, model)
-      ? prepared(platform, mistake, count)
-      : await askFor(platform, c, mistake, model, count);
+  const model = await modelFor(platform, c.var.person, named);
+  const made = model
+    ? await written(platform, c, mistake, model, count)
+    : known(platform, mistake, count);
   if (made.length) return made;
   return refuse(
     c,
@@ -28,24 +27,28 @@ export async function moreLike(
   );
 }
 
-/** The house's own models know variants of the mistakes that they have explained. */
-const prepared = ({ variants }: Platform, { id }: Mistake, count: number) =>
-  variants
-    .all({ mistake_id: id })
-    .slice(0, count)
-    .map(({ data }) => data);
+/** The house's own models know variants of some mistakes, and ask about what the analysis of others says. */
+function known({ variants }: Platform, { id, data }: Mistake, count: number): Json[] {
+  const prepared = variants.all({ mistake_id: id }).map((variant) => variant.data);
+  if (prepared.length) return prepared.slice(0, count);
+  const wishes = { count, kinds: ['blank' as const], difficulty: 'mixed' as const };
+  return questionsInText(textOf(data.analysis), wishes).map(({ question, answer, analysis }) => ({
+    question,
+    analysis: [answer, analysis].filter(Boolean).join('\n\n'),
+  }));
+}
 
-async function askFor(
+async function written(
   platform: Platform,
   c: Context<Visit>,
   { data }: Mistake,
   model: string,
   count: number,
 ) {
-  const question = readQuestion(c.var.person, c.var.token, { model });
-  const said = await askBriefly(
+  const said = await askForJson(
     platform,
-    question,
+    c,
+    model,
     `A student got this question wrong. Write ${count} new ones that practise the same point, in its language,
 not harder than it. Answer with nothing but one JSON object:
 {"variants": [{"question": "Markdown, formulas between $", "analysis": "the answer, and why"}]}
@@ -56,7 +59,7 @@ ${textOf(data.analysis).slice(0, 2000)}`,
   );
   const list = Array.isArray(said.variants) ? said.variants.filter(isRecord) : [];
   return list
-    .map(({ question: text, analysis }) => ({ question: textOf(text), analysis: textOf(analysis) }))
+    .map(({ question, analysis }) => ({ question: textOf(question), analysis: textOf(analysis) }))
     .filter((variant) => variant.question)
     .slice(0, count);
 }

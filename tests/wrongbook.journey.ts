@@ -1,0 +1,67 @@
+import { expect, test, type Page } from '@playwright/test';
+import { signInNewcomer } from './chat.ts';
+
+const API = '/tarnis/platform/v2/corrections/';
+
+/** A newcomer's wrongbook with these mistakes in it, the first one on top. */
+async function openWrongbook(page: Page, mistakes: object[]) {
+  await signInNewcomer(page);
+  const { id } = await (await page.request.post(API, { data: { name: '期末' } })).json();
+  for (const data of mistakes.toReversed()) {
+    await page.request.post(`${API}${id}/items`, { data: { data, meta: { source: 'quiz' } } });
+  }
+  await page.addInitScript(() => localStorage.setItem('tarnis.wrongbook.guide.v1', '1'));
+  await page.goto(`/wrongbook/${id}`);
+  return async () => (await (await page.request.get(`${API}${id}/items`)).json()).items;
+}
+const card = (page: Page, text: string) => page.getByRole('article').filter({ hasText: text });
+
+test('a typo is corrected, and all that the editor cannot show stays', async ({ page }) => {
+  const mistake = {
+    question: '求 x 的直',
+    options: [
+      { label: 'A', text: '第一行\n第二行' },
+      { label: 'B', text: '3' },
+    ],
+    answer: 'B',
+    knowledge_points: ['方程', '检验'],
+    tags: ['易错'],
+    type: 'choice',
+  };
+  const items = await openWrongbook(page, [mistake]);
+  await card(page, '求 x').getByRole('button', { name: '编辑' }).click();
+  await page.getByLabel('题目', { exact: true }).fill('求 x 的值');
+  // Another tab, and back: the words are still there.
+  await page.getByRole('tab', { name: '复习' }).click();
+  await page.getByRole('tab', { name: '错题' }).click();
+  await page.getByRole('button', { name: '保存修改' }).click();
+  await expect(page.getByText('错题已更新')).toBeVisible();
+  await expect(card(page, '求 x 的值')).toBeVisible();
+  expect((await items())[0].data).toMatchObject({ ...mistake, question: '求 x 的值' });
+});
+
+test('one deletion is taken back, another holds although the page is left at once', async ({
+  page,
+}) => {
+  const items = await openWrongbook(page, [
+    { question: '甲' },
+    { question: '乙' },
+    { question: '丙' },
+  ]);
+  const remove = async (text: string) => {
+    await card(page, text).getByRole('button', { name: '删除' }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).click();
+    await expect(card(page, text)).toHaveCount(0);
+  };
+  await remove('乙');
+  await page.getByRole('button', { name: '撤销' }).click();
+  await expect(card(page, '乙')).toBeVisible();
+  await remove('甲');
+  await page.getByRole('link', { name: '错题本' }).first().click();
+  await expect(page.getByRole('button', { name: '创建错题本' })).toBeVisible();
+  await expect
+    .poll(async () =>
+      (await items()).map(({ data }: { data: { question: string } }) => data.question),
+    )
+    .toEqual(['乙', '丙']);
+});
