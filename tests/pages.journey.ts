@@ -32,7 +32,14 @@ const pages: Visit[] = [
     at: '/control',
     as: 'admin@tarnis.local',
     shows: 'Tarnis Standard',
-    opens: ['更多选项'],
+    opens: ['更多选项', '添加连接', '设置模型'],
+  },
+  {
+    at: '/studio/models/create',
+    as: 'admin@tarnis.local',
+    first: (page) => page.getByRole('button', { name: '显示' }).click(),
+    shows: 'max_tokens',
+    opens: ['访问权限', '从知识库选择'],
   },
   {
     at: '/',

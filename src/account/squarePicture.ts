@@ -12,10 +12,15 @@ export function coverSquare(width: number, height: number, side = SIDE) {
 export async function squarePicture(file: File): Promise<string | null> {
   const picture = TYPES.includes(file.type) && (await createImageBitmap(file).catch(() => null));
   if (!picture) return null;
+  const address = drawSquare(picture);
+  picture.close();
+  return address;
+}
+
+export function drawSquare(picture: ImageBitmap | HTMLImageElement) {
   const canvas = document.createElement('canvas');
   canvas.width = canvas.height = SIDE;
   const { x, y, width, height } = coverSquare(picture.width, picture.height);
   canvas.getContext('2d')!.drawImage(picture, x, y, width, height);
-  picture.close();
   return canvas.toDataURL('image/webp', 0.8);
 }

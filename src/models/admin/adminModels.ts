@@ -2,9 +2,7 @@ import type { CatalogModel, ModelMeta, ModelRecord } from '#api/assistants.ts';
 import { asRecord } from '#base/records.ts';
 
 /** A model of the catalogue, with what is stored about it laid over it. */
-export interface AdminModelEntry extends CatalogModel, Omit<ModelRecord, 'name'> {
-  meta: ModelMeta;
-}
+export type AdminModelEntry = CatalogModel & ModelRecord;
 
 export function mergeModels(
   catalogue: CatalogModel[],
