@@ -8,6 +8,14 @@ export function chatOn(page: Page) {
   const send = page.getByRole('button', { name: '发送消息' });
   const stop = page.getByRole('button', { name: '停止' });
 
+  /** Waits until the composer holds this text, whichever kind of field it is by then. */
+  const holds = (text: string) =>
+    expect
+      .poll(() =>
+        composer.evaluate((field: HTMLTextAreaElement) => (field.value ?? field.innerText).trim()),
+      )
+      .toBe(text);
+
   async function ask(question: string) {
     await composer.fill(question);
     await send.click();
@@ -22,7 +30,7 @@ export function chatOn(page: Page) {
       ).toPass({ timeout: 20_000 });
   }
 
-  return { composer, thread, send, stop, ask, read };
+  return { composer, holds, thread, send, stop, ask, read };
 }
 
 /** Signs in somebody who has just registered and has no chats yet. */

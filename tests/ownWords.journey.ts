@@ -48,7 +48,7 @@ test('where somebody else signs in, no tab goes on as the person before', async 
   await fillSignIn(page, '/access', 'student@tarnis.local');
   await fillSignIn(other, '/access', 'teacher@tarnis.local');
   await page.keyboard.press('Enter');
-  const { composer } = chatOn(page);
+  const { composer, holds } = chatOn(page);
   await composer.fill('只有我能看到');
   await other.keyboard.press('Enter');
   await expect(chatOn(other).composer).toBeVisible();
@@ -56,20 +56,20 @@ test('where somebody else signs in, no tab goes on as the person before', async 
   const mine = page.getByRole('button', { name: '李子墨的账号' });
   await expect(mine).toHaveCount(0);
   await expect(composer).toBeVisible();
-  await expect(composer).toHaveValue('');
+  await holds('');
 
   // Whoever comes back finds it again.
   await other.close();
   await page.evaluate(() => localStorage.removeItem('tarnis.session.v1'));
   await signIn(page, 'student@tarnis.local');
   await page.goto('/');
-  await expect(composer).toHaveValue('只有我能看到');
+  await holds('只有我能看到');
 });
 
 test('an ended session loses neither question nor draft', async ({ page }) => {
   const person = await newcomer(page);
   await page.goto('/');
-  const { ask, composer, thread } = chatOn(page);
+  const { ask, composer, holds, thread } = chatOn(page);
   await expect(composer).toBeVisible();
   await page.request.post('/tarnis/control/session', { data: { person } });
   await ask('讲讲勾股定理');
@@ -81,7 +81,7 @@ test('an ended session loses neither question nor draft', async ({ page }) => {
   await signIn(page, person);
   await page.goto('/');
   await expect(thread).toContainText('讲讲勾股定理');
-  await expect(composer).toHaveValue('还有一个问题');
+  await holds('还有一个问题');
   await thread.getByRole('button', { name: '重试' }).click();
   await expect(thread).toContainText('没有直角，就先作高');
 });

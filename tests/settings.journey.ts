@@ -103,8 +103,8 @@ test('a deleted account leaves the page to the next student, who finds nothing o
 
   await fillSignInForm(page, 'student@tarnis.local');
   await page.keyboard.press('Enter');
-  const { composer, ask } = chatOn(page);
-  await expect(composer).toHaveValue('');
+  const { ask, holds } = chatOn(page);
+  await holds('');
   const question = page.waitForRequest('**/chat/completions');
   await ask('你好');
   expect((await question).postData()).not.toContain('只说英语');

@@ -25,7 +25,10 @@ export interface KnowledgeBase {
   updated_at: number;
 }
 /** A file as the search over all knowledge bases finds it. */
-export type LibraryFile = ResourceRecord & { collection?: { name: string }; legacy?: boolean };
+export type LibraryFile = ResourceRecord & {
+  collection?: { id: string; name: string };
+  legacy?: boolean;
+};
 
 export interface Page<Item> {
   items: Item[];

@@ -181,7 +181,7 @@ test('older messages come in above without moving what is being read', async () 
 test('an unsent message is there again, but never in place of a question from the address', async () => {
   const screen = await show();
   await vi.waitFor(() => expect(composer()).not.toBeNull());
-  await userEvent.click(composer()!);
+  composer()!.focus();
   await userEvent.keyboard('Half a thought');
   await vi.waitFor(() => expect(sessionStorage.getItem('tn.draft')).toContain('Half a thought'));
   await screen.unmount();
@@ -224,7 +224,7 @@ test('of several answers, the conversation goes on from the selected one', async
   await selectB.click();
   await expect.element(selectB).toHaveAttribute('aria-pressed', 'true');
 
-  await userEvent.click(composer()!);
+  composer()!.focus();
   await userEvent.keyboard('Go on{Enter}');
   await vi.waitFor(() => expect(service.asked).toHaveLength(1));
   const sent = service.asked[0].messages as ChatMessage[];
@@ -238,7 +238,7 @@ test('a chat inside another page goes on when only that page changes its address
   onTestFinished(chatId.subscribe((id) => isOpen.push(id)));
   const screen = await render(Chat, { chatIdProp: 'c1', embedded: true });
   await expect.element(screen.getByText('A plant part')).toBeVisible();
-  await userEvent.click(composer()!);
+  composer()!.focus();
   await userEvent.keyboard('Half a thought');
 
   const opened = vi.fn();
@@ -258,7 +258,7 @@ test('who comes back to a running answer can ask on when it has ended', async ()
   store('c1', 'What is a root?', 'A plant part');
   const screen = await show('c1');
   await expect.element(screen.getByText('A plant part')).toBeVisible();
-  await userEvent.click(composer()!);
+  composer()!.focus();
   await userEvent.keyboard('Go on{Enter}');
   await vi.waitFor(() => expect(service.asked).toHaveLength(1));
   await screen.unmount();

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-svelte';
 import { getMyEducationAiAccess } from '#api/education.ts';
-import { getLibraries } from '#api/knowledge.ts';
+import { getLibraries, searchLibraries, searchLibraryFiles } from '#api/knowledge.ts';
 import { type ResourceRecord, uploadFile } from '#api/resources.ts';
 import type { SessionUser } from '#api/session.ts';
 import { config, models, settings, temporaryChatEnabled, user } from '#app/stores.ts';
@@ -11,6 +11,8 @@ import { ChatSession } from '#chat/session/chatSession.svelte.ts';
 import { makePhoto } from '#components/common/fixtures/photo.ts';
 import { toast } from '#components/common/toast.ts';
 import ComposerShell from '#composer/ComposerShell.svelte';
+import { loadEditor } from '#composer/loadEditor.ts';
+import type MessageEditor from '#composer/rich/MessageEditor.svelte';
 
 function fixture() {
   return import('#chat/fixtures/fakeService.ts');
@@ -22,6 +24,7 @@ vi.mock('#api/education.ts', { spy: true });
 vi.mock('#api/resources.ts', { spy: true });
 vi.mock('#api/knowledge.ts', { spy: true });
 vi.mock('#components/common/toast.ts', { spy: true });
+vi.mock('#composer/loadEditor.ts', { spy: true });
 
 let session: ChatSession;
 
@@ -46,6 +49,7 @@ async function open() {
   return { screen, field };
 }
 
+const written = () => session.composer.prompt;
 const sent = () => session.branch.filter(({ role }) => role === 'user');
 const told = () => vi.mocked(toast.error).mock.calls.map(([text]) => text);
 const names = () => session.composer.files.map(({ name }) => name);
@@ -57,16 +61,60 @@ function paste(field: { element(): Element }, text: string, ...files: File[]) {
   for (const file of files) clipboardData.items.add(file);
   const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
   field.element().dispatchEvent(event);
-  return event.defaultPrevented;
 }
+
+const compose = (text: string) =>
+  cdp().send('Input.imeSetComposition', {
+    text,
+    selectionStart: text.length,
+    selectionEnd: text.length,
+  });
+
+test('the editor takes over between two keys, never within a word, and where somebody writes', async () => {
+  const load = held<typeof MessageEditor>();
+  vi.mocked(loadEditor).mockReturnValueOnce(load.promise);
+  const { field } = await open();
+  await userEvent.keyboard('- a{Shift>}{Enter}{/Shift}z{ArrowLeft}');
+  await compose('ni');
+  load.release((await import('#composer/rich/MessageEditor.svelte')).default);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(field.element()).toBeInstanceOf(HTMLTextAreaElement);
+
+  await cdp().send('Input.insertText', { text: '你' });
+  await expect.element(field).toHaveAttribute('contenteditable', 'true');
+  await userEvent.keyboard('b');
+  await expect.poll(written).toBe('- a\n你bz');
+});
+
+test('"#" and "@" bring knowledge and a model along by keyboard; other such words are words', async () => {
+  const page = (...items: object[]) => ({ items, total: items.length }) as never;
+  vi.mocked(searchLibraries).mockImplementation(async (_token, query) =>
+    '二次函数'.includes(query ?? '') ? page({ id: 'k1', name: '二次函数专题' }) : page(),
+  );
+  vi.mocked(searchLibraryFiles).mockResolvedValue(page());
+  models.set([model('a'), model('b')]);
+  const { screen } = await open();
+  await userEvent.keyboard('参考#二次');
+  await expect.element(screen.getByRole('option', { name: '二次函数专题' })).toBeVisible();
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(written).toBe('参考');
+  expect(session.composer.files).toMatchObject([{ id: 'k1', type: 'collection' }]);
+
+  await userEvent.keyboard('@');
+  await expect.element(screen.getByRole('option')).toHaveLength(2);
+  await userEvent.keyboard('{ArrowDown}{Tab}');
+  expect(session.composer.atSelectedModel?.id).toBe('b');
+  await userEvent.keyboard('，写信给 lin@a.example{Enter}');
+  expect(sent()[0].content).toBe('参考，写信给 lin@a.example');
+});
 
 test('Enter sends the lines as they were written, and nothing when there is nothing', async () => {
   const { field } = await open();
   await userEvent.keyboard('{Enter}');
-  await expect.element(field).toHaveValue('');
+  await expect.poll(written).toBe('');
   await userEvent.keyboard('a{Shift>}{Enter}{Enter}{/Shift}b{Enter}');
   expect(sent().map(({ content }) => content)).toEqual(['a\n\nb']);
-  await expect.element(field).toHaveValue('');
+  await expect.poll(written).toBe('');
   await expect.element(field).toHaveFocus();
 });
 
@@ -78,15 +126,9 @@ test('whoever wants Ctrl+Enter to send gets a line break from Enter', async () =
 });
 
 test('the keys that write a Chinese word neither send nor stop anything', async () => {
-  const { field } = await open();
+  await open();
   const stop = vi.spyOn(session, 'stopResponse');
   session.runs.start('answer', []);
-  const compose = (text: string) =>
-    cdp().send('Input.imeSetComposition', {
-      text,
-      selectionStart: text.length,
-      selectionEnd: text.length,
-    });
   await compose('ni hao');
   await userEvent.keyboard('{Escape}');
   expect(stop).not.toHaveBeenCalled();
@@ -97,7 +139,7 @@ test('the keys that write a Chinese word neither send nor stop anything', async 
   await cdp().send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...press });
   expect(sent()).toEqual([]);
   await cdp().send('Input.insertText', { text: '你好' });
-  await expect.element(field).toHaveValue('你好');
+  await expect.poll(written).toBe('你好');
   await userEvent.keyboard('{Enter}');
   expect(sent()[0].content).toBe('你好');
 });
@@ -125,7 +167,7 @@ test.each([
   user.set({ role: 'user', access: { conversation: { attachments } } } as unknown as SessionUser);
   vi.mocked(uploadFile).mockResolvedValue(record('r1'));
   const { field } = await open();
-  expect(paste(field, '字'.repeat(length))).toBe(becomesFile);
+  paste(field, '字'.repeat(length));
   if (becomesFile) expect(names()).toEqual([expect.stringMatching(/^Pasted_Text_\d+\.txt$/)]);
   else expect(names()).toEqual([]);
 });
@@ -218,19 +260,17 @@ test('a knowledge base comes along once, and the menu gives the cursor back', as
 });
 
 test('a text from elsewhere asks for its blanks, and is complete only when they are filled', async () => {
-  const { screen, field } = await open();
+  const { screen } = await open();
   const done = vi.fn();
   void screen.component.setText('Explain {{topic}} in {{count | number:default=3}} steps', done);
   await screen.getByRole('button', { name: 'Cancel' }).click();
-  await expect
-    .element(field)
-    .toHaveValue('Explain {{topic}} in {{count | number:default=3}} steps');
+  await expect.poll(written).toBe('Explain {{topic}} in {{count | number:default=3}} steps');
   expect(done).not.toHaveBeenCalled();
 
   void screen.component.setText('Explain {{topic}} in {{count | number:default=3}} steps', done);
   await screen.getByLabelText('Topic').fill('tides');
   await userEvent.keyboard('{Enter}');
-  await expect.element(field).toHaveValue('Explain tides in 3 steps');
+  await expect.poll(written).toBe('Explain tides in 3 steps');
   await expect.poll(() => done.mock.calls.length).toBe(1);
 });
 
@@ -238,10 +278,9 @@ test('texts that come before the composer has loaded: the last one stands', asyn
   const screen = await render(ComposerShell, { session });
   void screen.component.setText('first');
   void screen.component.setText('second {{blank}}', undefined, { processVariables: false });
-  const field = screen.getByRole('textbox');
-  await expect.element(field).toHaveValue('second {{blank}}');
+  await expect.poll(written).toBe('second {{blank}}');
   await userEvent.keyboard('word');
-  await expect.element(field).toHaveValue('second word');
+  await expect.poll(written).toBe('second word');
 });
 
 test('the school says why it is closed', async () => {

@@ -11,7 +11,6 @@ import {
 } from '#chat/record/messageTree.ts';
 import { systemClock, type Clock } from '#chat/session/clock.ts';
 import { isDocument, withoutDuplicates } from '#chat/session/completionRequest.ts';
-import { composedText } from '#chat/session/composedText.ts';
 import { LiveChat, type ChatView } from '#chat/session/liveChat.svelte.ts';
 import { mergeAnswers } from '#chat/session/merging.ts';
 import { rememberModels } from '#chat/session/modelChoice.ts';
@@ -59,11 +58,6 @@ export class ChatSession extends LiveChat {
   }
 
   // Asking
-
-  /** What the composer hands over. */
-  submitComposed(text: string): boolean {
-    return this.submitPrompt(composedText(text));
-  }
 
   /** Sends the text, with the composer's files, as the next question. False: refused, and nothing has changed. */
   submitPrompt(text: string): boolean {

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { composedText } from '#chat/session/composedText.ts';
 import {
   loadComposerDraft,
   sanitizeComposerDraft,
@@ -34,11 +33,4 @@ test('a draft that can not be used is forgotten', () => {
   storage.set('tn.draft', '{"prompt": ');
   expect(loadComposerDraft(guarded)).toBeNull();
   expect(storage.size).toBe(0);
-});
-
-test.each([
-  ['one\n\ntwo\n\n\n\nthree', 'one\ntwo\n\nthree'],
-  ['```py\na\n\n\nb\n```\n\nend', '```py\na\n\n\nb\n```\nend'],
-])('%j is sent as %j', (written, sent) => {
-  expect(composedText(written)).toBe(sent);
 });

@@ -1,0 +1,43 @@
+import { getSchema } from '@tiptap/core';
+import type { Node } from '@tiptap/pm/model';
+import { expect, test } from 'vitest';
+import { textExtensions } from '#composer/rich/extensions.ts';
+import { readMessage } from '#composer/rich/readMarkdown.ts';
+import { writeMarkdown } from '#composer/rich/writeMarkdown.ts';
+
+const schema = getSchema(textExtensions());
+const kinds = (blocks: Node[]) => blocks.map(({ type }) => type.name).join(' ');
+
+test.each([
+  ['第一行\n第二行\n\n\n空了两行', 'paragraph paragraph paragraph paragraph paragraph'],
+  ['\n  前面空着  \n', 'paragraph paragraph paragraph'],
+  ['**注意：**这里是 *重点*，~~不要~~ `a*b`', 'paragraph'],
+  ['步骤：\n1. 配方\n2. 令 3 − a² = −1\n\n错在哪？', 'paragraph orderedList paragraph'],
+  ['- [x] 坡度\n- [ ] 采访\n  - [ ] 环卫工人\n\n\n后面', 'taskList paragraph paragraph'],
+  [
+    '# 标题\n正文\n> 引用\n> 两行\n\n---\n完',
+    'heading paragraph blockquote paragraph horizontalRule paragraph',
+  ],
+  ['看代码\n```py\na = 1\n\n\nif a:\n\tb\n```\n错在哪？', 'paragraph codeBlock paragraph'],
+  ['````md\n```\n里面\n```\n````', 'codeBlock'],
+  [
+    '数据\n\n| 路口 | 深度 |\n| --- | --- |\n| a\\|b | **31** cm |\n\n完',
+    'paragraph paragraph table paragraph',
+  ],
+  ['- a\n  1. b\n     - c\n- d', 'bulletList'],
+  // What the editor would write differently stays as it is.
+  ['* a\n* b', 'paragraph paragraph'],
+  ['__init__ 和 2*3*4，x**2 + y**2', 'paragraph'],
+  ['$a*b*c$ 和 \\(x_1*y_2*z\\)，&lt; <div> \\*不是\\*', 'paragraph'],
+  ['3. 从三开始\n4. 再来', 'orderedList'],
+  ['标题\n===\n    缩进', 'paragraph paragraph paragraph'],
+  ['#\n-\n1.', 'paragraph paragraph paragraph'],
+  ['```js\n没有结束', 'paragraph paragraph'],
+  ['[链接](https://a.example) ![图](b.png) https://a.example', 'paragraph'],
+  ['', 'paragraph'],
+  ['\n\n', 'paragraph paragraph paragraph'],
+])('%j stands in the editor as %s and leaves it unchanged', (text, expected) => {
+  const blocks = readMessage(schema, text);
+  expect(writeMarkdown(schema.topNodeType.create(null, blocks), 'message')).toBe(text);
+  expect(kinds(blocks)).toBe(expected);
+});

@@ -1,0 +1,203 @@
+import type { Fragment, Node } from '@tiptap/pm/model';
+
+/**
+ * How lines become Markdown. In a message each line that is seen is a line that is sent. In a
+ * document paragraphs have a blank line between them, and breaks may be written as tags.
+ */
+export type Dialect = 'message' | 'document' | 'documentWithBreaks';
+
+const BREAKS: Record<Dialect, string> = {
+  message: '\n',
+  document: '  \n',
+  documentWithBreaks: '<br/>',
+};
+
+/** Blocks never change, so each is written once: with a long text a key costs no more than with a short one. */
+const written: Record<Dialect, WeakMap<Node, string>> = {
+  message: new WeakMap(),
+  document: new WeakMap(),
+  documentWithBreaks: new WeakMap(),
+};
+
+export function writeMarkdown(parent: Node | Fragment, dialect: Dialect): string {
+  let text = '';
+  let previous: Node | null = null;
+  let emptyLines = 0;
+  parent.forEach((block) => {
+    if (isEmptyLine(block)) {
+      emptyLines += 1;
+      return;
+    }
+    if (previous) text += '\n'.repeat(lineFeedsBetween(previous, block, dialect));
+    text += writeEmptyLines(emptyLines, dialect, previous) + writeBlock(block, dialect);
+    emptyLines = 0;
+    previous = block;
+  });
+  // A text of empty lines alone begins with the first of them.
+  if (!previous) emptyLines -= 1;
+  return text + writeEmptyLines(emptyLines, dialect);
+}
+
+const isEmptyLine = (block: Node) => block.type.name === 'paragraph' && !block.childCount;
+
+function writeEmptyLines(count: number, dialect: Dialect, before: Node | null = null): string {
+  if (dialect === 'message') return '\n'.repeat(Math.max(0, count));
+  if (dialect === 'document' || count <= 0) return '';
+  return BREAKS[dialect].repeat(count) + (before ? '\n\n' : '');
+}
+
+/** Below these, a line would still belong to them. */
+const HELD_OPEN = ['bulletList', 'orderedList', 'taskList', 'blockquote', 'table'];
+
+/** How many line feeds keep two blocks apart. */
+export function lineFeedsBetween(upper: Node, lower: Node, dialect: Dialect): 1 | 2 {
+  if (dialect !== 'message') return 2;
+  const [above, below] = [upper.type.name, lower.type.name];
+  if (below === 'paragraph') return HELD_OPEN.includes(above) ? 2 : 1;
+  if (above === below && HELD_OPEN.includes(above)) return 2;
+  if (above !== 'paragraph') return 1;
+  // A rule would make the line above it a heading, and only a list from 1 on interrupts a text.
+  const isLateList = below === 'orderedList' && lower.attrs.start !== 1;
+  return below === 'horizontalRule' || isLateList || !lower.textContent.trim() ? 2 : 1;
+}
+
+export function writeBlock(block: Node, dialect: Dialect): string {
+  const known = written[dialect].get(block);
+  if (known !== undefined) return known;
+  const text = composeBlock(block, dialect);
+  written[dialect].set(block, text);
+  return text;
+}
+
+function composeBlock(block: Node, dialect: Dialect): string {
+  switch (block.type.name) {
+    case 'heading':
+      return `${'#'.repeat(block.attrs.level)} ${writeLine(block, dialect)}`;
+    case 'codeBlock':
+      return writeCode(block);
+    case 'horizontalRule':
+      return '---';
+    case 'blockquote':
+      return writeInner(block, dialect)
+        .replace(/^(?=.)/gm, '> ')
+        .replace(/^$/gm, '>');
+    case 'bulletList':
+    case 'taskList':
+    case 'orderedList':
+      return writeList(block, dialect);
+    case 'table':
+      return writeTable(block, dialect);
+    case 'image':
+      return writePicture(block);
+    default:
+      return block.isTextblock ? writeLine(block, dialect) : writeInner(block, dialect);
+  }
+}
+
+/** What stands inside a quote or an item. */
+function writeInner(parent: Node, dialect: Dialect): string {
+  let text = '';
+  parent.forEach((block, _, place) => {
+    const isNested = block.type.name.endsWith('List');
+    if (place) text += isNested ? '\n' : '\n\n';
+    text += writeBlock(block, dialect);
+  });
+  return text;
+}
+
+function writeList(list: Node, dialect: Dialect): string {
+  const items: string[] = [];
+  list.forEach((item, _, place) => {
+    let marker = '- ';
+    if (list.type.name === 'orderedList') marker = `${(list.attrs.start ?? 1) + place}. `;
+    const indent = '\n' + ' '.repeat(marker.length);
+    if (list.type.name === 'taskList') marker += item.attrs.checked ? '[x] ' : '[ ] ';
+    const content = writeInner(item, dialect).replace(/\n(?=.)/g, indent);
+    items.push((marker + content).trimEnd());
+  });
+  return items.join('\n');
+}
+
+function writeCode(block: Node): string {
+  const code = block.textContent;
+  const longest = Math.max(2, ...(code.match(/`{3,}/g) ?? []).map(({ length }) => length));
+  const fence = '`'.repeat(longest + 1);
+  return `${fence}${block.attrs.language ?? ''}\n${code}${code ? '\n' : ''}${fence}`;
+}
+
+function writeTable(table: Node, dialect: Dialect): string {
+  const rows: string[][] = [];
+  table.forEach((row) => {
+    const cells: string[] = [];
+    row.forEach((cell) => {
+      const text = writeInner(cell, dialect).replace(/(?:\s*(?:\n|<br\/>))+/g, ' ');
+      cells.push(text.trim().replace(/\\?\|/g, '\\|'), ...Array(cell.attrs.colspan - 1).fill(''));
+    });
+    rows.push(cells);
+  });
+  const width = Math.max(...rows.map(({ length }) => length));
+  const line = (cells: string[]) =>
+    `| ${Array.from({ length: width }, (_, place) => cells[place] ?? '').join(' | ')} |`;
+  const [head, ...body] = rows.map(line);
+  return [head, line(Array(width).fill('---')), ...body].join('\n');
+}
+
+function writePicture({ attrs: { src, alt, title } }: Node): string {
+  return `![${alt ?? ''}](${src ?? ''}${title ? ` "${title}"` : ''})`;
+}
+
+// Lines
+
+const SIGNS: Record<string, string> = { bold: '**', italic: '*', strike: '~~' };
+
+/** Text with its marks. What people type as Markdown stays Markdown: nothing is escaped. */
+function writeLine(block: Node, dialect: Dialect): string {
+  let text = '';
+  let open: string[] = [];
+
+  /** Blanks stand outside of the signs, or those would be none. */
+  function closeFrom(place: number) {
+    const content = text.trimEnd();
+    const signs = open
+      .slice(place)
+      .toReversed()
+      .map((name) => SIGNS[name]);
+    text = content + signs.join('') + text.slice(content.length);
+    open = open.slice(0, place);
+  }
+
+  block.forEach((node) => {
+    const words = writeWords(node, dialect);
+    const wanted = Object.keys(SIGNS).filter((name) =>
+      node.marks.some((mark) => mark.type.name === name),
+    );
+    const kept = open.findIndex((name) => !wanted.includes(name));
+    if (kept >= 0) closeFrom(kept);
+    const added = wanted.filter((name) => !open.includes(name));
+    if (words.trim() && added.length) {
+      const start = words.length - words.trimStart().length;
+      text +=
+        words.slice(0, start) + added.map((name) => SIGNS[name]).join('') + words.slice(start);
+      open.push(...added);
+    } else text += words;
+  });
+  closeFrom(0);
+  return text;
+}
+
+function writeWords(node: Node, dialect: Dialect): string {
+  if (node.type.name === 'hardBreak') return BREAKS[dialect];
+  if (node.type.name === 'mention') return `<${node.attrs.char}${node.attrs.id ?? ''}>`;
+  const text = (node.text ?? '').replaceAll('\u00a0', ' ');
+  const mark = (name: string) => node.marks.find(({ type }) => type.name === name);
+  if (mark('code')) return writeCodeWords(text);
+  const address = mark('link')?.attrs.href;
+  return address && address !== text ? `[${text}](${address})` : text;
+}
+
+function writeCodeWords(text: string): string {
+  const longest = Math.max(0, ...(text.match(/`+/g) ?? []).map(({ length }) => length));
+  const fence = '`'.repeat(longest + 1);
+  const gap = longest ? ' ' : '';
+  return fence + gap + text + gap + fence;
+}
