@@ -7,6 +7,7 @@ import { compress } from 'hono/compress';
 import { HTTPException } from 'hono/http-exception';
 import { Answers } from './answers/answers.ts';
 import { assistants } from './areas/assistants.ts';
+import { classrooms } from './areas/classrooms.ts';
 import { cloud } from './areas/cloud.ts';
 import { collections } from './areas/collections.ts';
 import { control } from './areas/control.ts';
@@ -125,6 +126,7 @@ function routes(platform: Platform) {
   api.route('/runtime-settings', runtimeSettings(platform));
   api.route('/learning/notifications', learningNotices(platform));
   api.route('/learning', study(platform));
+  api.route('/learning/classrooms', classrooms(platform));
   api.route('/learning', education(platform));
   api.route('/engagement', engagement(platform));
   api.route('/notifications', notifications(platform));

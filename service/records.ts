@@ -121,6 +121,33 @@ export interface Passage {
   text: string;
 }
 
+export type ClassroomRole = 'owner' | 'teacher' | 'assistant' | 'observer' | 'student';
+
+/** Where a teacher works with students. One that is linked to a school class has its pupils and staff. */
+export interface Classroom {
+  id: string;
+  name: string;
+  description: string;
+  invite_code: string;
+  owner_id: string;
+  school_id: string | null;
+  school_class_id: string | null;
+  archived: boolean;
+  created_at: number;
+}
+
+/** Who was added to a classroom besides, and what it keeps of those who belong to its class. */
+export interface ClassroomMember {
+  id: string;
+  classroom_id: string;
+  user_id: string;
+  /** Null for somebody whom the class brings along. */
+  role: ClassroomRole | null;
+  status: 'active' | 'removed';
+  group?: string;
+  created_at: number;
+}
+
 /** A student's notebook of mistakes. */
 export interface Notebook {
   id: string;
@@ -345,6 +372,12 @@ export function openCollections(store: Store) {
     passages: store.collection<Passage>('passages', {
       indexes: [['base_id', 'file_id']],
       search: { within: 'base_id', text: ({ text }) => text },
+    }),
+    classrooms: store.collection<Classroom>('classrooms', {
+      indexes: [['school_class_id'], ['owner_id'], ['invite_code']],
+    }),
+    classroomMembers: store.collection<ClassroomMember>('classroomMembers', {
+      indexes: [['classroom_id'], ['user_id']],
     }),
     notebooks: store.collection<Notebook>('notebooks', byOwner),
     mistakes: store.collection<Mistake>('mistakes', {

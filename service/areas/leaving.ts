@@ -67,7 +67,8 @@ function joined(from: Json, to: Json): Json {
 export function removePerson(platform: Platform, id: string) {
   const { chats, folders, resources, notices, contents, people } = platform;
   const { knowledgeBases, models, memberships, parentBindings, schoolProfiles } = platform;
-  const { notebooks, mistakes, projects, quizzes, submissions, variants } = platform;
+  const { classroomMembers, notebooks, mistakes, projects, quizzes, submissions, variants } =
+    platform;
   platform.store.together(() => {
     endOtherSessions(platform, id);
     for (const chat of chats.all({ owner: id })) removeChat(platform, chat);
@@ -95,7 +96,7 @@ export function removePerson(platform: Platform, id: string) {
     for (const owned of theirs) {
       for (const record of owned.all({ owner: id })) owned.delete(record.id);
     }
-    for (const place of [memberships, schoolProfiles]) {
+    for (const place of [memberships, schoolProfiles, classroomMembers]) {
       for (const record of place.all({ user_id: id })) place.delete(record.id);
     }
     for (const side of ['parent_user_id', 'student_user_id'] as const) {

@@ -1,6 +1,7 @@
 import { hashPassword } from '../base/passwords.ts';
 import type { Platform } from '../platform.ts';
 import { seedChats } from './chats.ts';
+import { seedClassrooms } from './classrooms.ts';
 import { seedHouse } from './house.ts';
 import { seedLibrary } from './library.ts';
 import { seedArchivedChats, seedMistakes } from './mistakes.ts';
@@ -14,6 +15,7 @@ export async function seed(platform: Platform) {
   platform.store.together(() => {
     seedPeople(platform, password);
     seedSchools(platform);
+    seedClassrooms(platform);
     seedHouse(platform);
     seedLibrary(platform);
     seedChats(platform);

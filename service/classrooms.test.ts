@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest';
+import {
+  mayManage,
+  participantsOf,
+  roleIn,
+  studentsOf,
+  teachesStudent,
+} from './school/classrooms.ts';
+import { startService } from './testService.ts';
+
+const { as, platform, signIn } = await startService();
+const room = platform.classrooms.get('yunshan-8-3')!;
+const person = (id: string) => platform.people.get(id)!;
+
+test('a linked classroom has the pupils and staff of its class, and whoever was added', () => {
+  expect(studentsOf(platform, room)).toHaveLength(26);
+  expect(
+    ['teacher', 'liu', 'zheng', 'xu', 'student', 'parent'].map((id) =>
+      roleIn(platform, person(id), room),
+    ),
+  ).toEqual(['owner', 'teacher', 'assistant', 'observer', 'student', null]);
+  expect(
+    ['teacher', 'liu', 'xu', 'principal', 'admin', 'student', 'parent'].map((id) =>
+      mayManage(platform, person(id), room),
+    ),
+  ).toEqual([true, true, false, true, true, false, false]);
+
+  const { id } = participantsOf(platform, room).find(({ user_id }) => user_id === 'student')!;
+  const member = platform.classroomMembers.get(id)!;
+  platform.classroomMembers.put({ ...member, status: 'removed' });
+  expect(roleIn(platform, person('student'), room)).toBeNull();
+  expect(teachesStudent(platform, person('teacher'), 'student')).toBe(false);
+  platform.classroomMembers.put(member);
+  expect(teachesStudent(platform, person('teacher'), 'student')).toBe(true);
+});
+
+test('everybody lists their own classrooms, and only who manages one reads its code', async () => {
+  const listOf = async (who: string) =>
+    as(await signIn(who)).read<{ id: string; invite_code?: string }[]>(
+      'GET',
+      '/learning/classrooms',
+    );
+  expect(await listOf('parent')).toEqual([]);
+  expect((await listOf('student')).map(({ invite_code }) => invite_code)).toEqual([undefined]);
+  expect((await listOf('teacher')).find(({ id }) => id === room.id)?.invite_code).toBe('K7M4QX');
+});

@@ -1,0 +1,91 @@
+import type { Platform } from '../platform.ts';
+import type { Classroom, ClassroomRole, Person } from '../records.ts';
+import { maySchool, placesOf } from './rights.ts';
+
+/** The part that a place in the school class plays in the classrooms linked to it. */
+const ROLES: Record<string, ClassroomRole> = {
+  homeroom_teacher: 'teacher',
+  assistant_teacher: 'assistant',
+  student: 'student',
+};
+const TEACHERS: (ClassroomRole | null)[] = ['owner', 'teacher', 'assistant'];
+
+export interface Participant {
+  /** By which the classroom addresses them. */
+  id: string;
+  user_id: string;
+  role: ClassroomRole;
+  group: string;
+}
+
+/** Everybody in a classroom: its owner, who was added, and who belongs to its school class. */
+export function participantsOf(platform: Platform, classroom: Classroom): Participant[] {
+  const { classroomMembers, memberships } = platform;
+  const { id, owner_id, school_class_id } = classroom;
+  const added = new Map(
+    classroomMembers.all({ classroom_id: id }).map((member) => [member.user_id, member]),
+  );
+  const places = school_class_id
+    ? memberships.all({ class_id: school_class_id, status: 'active' })
+    : [];
+  const roles = new Map<string, ClassroomRole | null>([
+    ...places.map(({ user_id, role }) => [user_id, ROLES[role] ?? null] as const),
+    ...[...added.values()]
+      .filter(({ role }) => role)
+      .map(({ user_id, role }) => [user_id, role] as const),
+    [owner_id, 'owner'],
+  ]);
+  return [...roles].flatMap(([user_id, role]) => {
+    const member = added.get(user_id);
+    if (!role || (member?.status === 'removed' && user_id !== owner_id)) return [];
+    return [{ id: member?.id ?? `${id}.${user_id}`, user_id, role, group: member?.group ?? '' }];
+  });
+}
+
+export const roleIn = (platform: Platform, { id }: Person, classroom: Classroom) =>
+  participantsOf(platform, classroom).find(({ user_id }) => user_id === id)?.role ?? null;
+
+/** Who teaches there, and who answers for the school. Assistants help, but don't manage. */
+export const mayTeach = (platform: Platform, person: Person, classroom: Classroom) =>
+  TEACHERS.includes(roleIn(platform, person, classroom)) || mayManage(platform, person, classroom);
+
+export function mayManage(platform: Platform, person: Person, classroom: Classroom) {
+  const role = roleIn(platform, person, classroom);
+  const { school_id, school_class_id: class_id } = classroom;
+  return (
+    role === 'owner' ||
+    role === 'teacher' ||
+    person.role === 'admin' ||
+    (!!school_id && maySchool(platform, person, 'class.manage', { school_id, class_id }))
+  );
+}
+
+/** The classrooms that a person has a part in, the newest first. */
+export function classroomsOf(platform: Platform, person: Person): Classroom[] {
+  const { classrooms, classroomMembers } = platform;
+  const owned = classrooms.all({ owner_id: person.id });
+  const joined = classroomMembers
+    .all({ user_id: person.id, status: 'active' })
+    .map(({ classroom_id }) => classrooms.get(classroom_id));
+  const linked = placesOf(platform, person.id).flatMap(({ class_id, school_id, role }) => {
+    if (class_id) return classrooms.all({ school_class_id: class_id });
+    return role === 'principal' ? classrooms.all({ school_id }) : [];
+  });
+  const all = person.role === 'admin' ? classrooms.all() : [...owned, ...joined, ...linked];
+  const found = new Map(all.filter((room) => room !== undefined).map((room) => [room.id, room]));
+  return [...found.values()]
+    .filter((room) => !room.archived)
+    .filter((room) => mayManage(platform, person, room) || roleIn(platform, person, room))
+    .toSorted((one, other) => other.created_at - one.created_at);
+}
+
+export const studentsOf = (platform: Platform, classroom: Classroom) =>
+  participantsOf(platform, classroom).filter(({ role }) => role === 'student');
+
+/** Whether somebody teaches a student, in whichever classroom. */
+export const teachesStudent = (platform: Platform, teacher: Person, studentId: string) =>
+  classroomsOf(platform, teacher).some(
+    (room) =>
+      mayTeach(platform, teacher, room) &&
+      studentsOf(platform, room).some(({ user_id }) => user_id === studentId),
+  );
