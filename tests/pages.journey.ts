@@ -28,6 +28,22 @@ const pages: Visit[] = [
   },
   { at: '/settings/account', as: student, shows: '账号' },
   { at: '/settings/interface', as: 'admin@tarnis.local', shows: '界面' },
+  { at: '/knowledge', as: 'teacher@tarnis.local', shows: '八年级物理：浮力', opens: ['更多选项'] },
+  { at: '/knowledge/create', as: 'teacher@tarnis.local', shows: '这个知识库关于什么？' },
+  {
+    at: '/knowledge',
+    as: 'teacher@tarnis.local',
+    first: (page) => page.getByRole('link', { name: '八年级物理：浮力' }).click(),
+    shows: '浮力讲义.md',
+    opens: [
+      '访问权限',
+      '更多',
+      '添加内容',
+      '添加内容 > 添加文字',
+      '添加内容 > 同步文件夹',
+      '浮力讲义.md 360.0 B 来自陈雨桐',
+    ],
+  },
   {
     at: '/control',
     as: 'admin@tarnis.local',

@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto';
-import { setTimeout as pause } from 'node:timers/promises';
 import { type Context, Hono } from 'hono';
 import { streamSSE } from 'hono/streaming';
 import { getMimeType } from 'hono/utils/mime';
@@ -26,7 +25,7 @@ import type { Resource } from '../records.ts';
 
 /** Uploaded files: their records, their bytes, and the text that is read out of them. */
 export function resources(platform: Platform) {
-  const { contents, knowledgeBases, notebooks, resources, sharedChats, options } = platform;
+  const { contents, knowledgeBases, notebooks, resources, sharedChats } = platform;
   const readable = (c: Context<Visit>) =>
     permitted(c, resources, (person, file) => mayUseFile(platform, person, file));
   const named = (c: Context<Visit>) =>
@@ -98,10 +97,7 @@ export function resources(platform: Platform) {
       if (c.req.query('stream') !== 'true') return c.json(file.data);
       return streamSSE(c, async (stream) => {
         const frame = (data: object) => stream.writeSSE({ data: JSON.stringify(data) });
-        if (file.data.status === 'pending') {
-          await frame({ status: 'pending' });
-          await pause(options.pace * 10);
-        }
+        if (file.data.status === 'pending') await frame({ status: 'pending' });
         await frame(await extracted(c, file.id));
         await stream.writeSSE({ data: '[DONE]' });
       });

@@ -5,6 +5,7 @@
 import { buffer } from 'node:stream/consumers';
 import { fileURLToPath } from 'node:url';
 import { Worker } from 'node:worker_threads';
+import { withoutRadicals } from '#base/radicals.ts';
 import { PAGE_BREAK } from './passages.ts';
 
 const MAX_MEMORY = 2 ** 30;
@@ -42,10 +43,7 @@ async function readPdf(bytes: Uint8Array) {
       );
       pages.push(pieces.join(''));
     }
-    // Some printers write 力 as the radical ⼒, which looks the same and is never found.
-    return pages
-      .join(PAGE_BREAK)
-      .replace(/[\u2e80-\u2fdf]/g, (radical) => radical.normalize('NFKC'));
+    return withoutRadicals(pages.join(PAGE_BREAK));
   } finally {
     await opening.destroy();
   }

@@ -1,9 +1,16 @@
 import { toErrorMessage } from '#api/errorText.ts';
-import { updateLibraryById, type AccessControlRule, type KnowledgeBase } from '#api/knowledge.ts';
+import {
+  getLibraryById,
+  updateLibraryById,
+  type AccessControlRule,
+  type KnowledgeBase,
+} from '#api/knowledge.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import { textKey } from '#base/textKey.ts';
 
 const WAIT = 1000;
+
+type Settings = Pick<KnowledgeBase, 'name' | 'description' | 'access_control'>;
 
 /**
  * Name, description and access of one knowledge base. They are saved a second after the last change, even
@@ -15,6 +22,8 @@ export class KnowledgeSettings {
   accessControl = $state.raw<AccessControlRule>(null);
 
   #base: KnowledgeBase;
+  /** What the person has changed here. All else may have been changed elsewhere. */
+  #changed = new Set<keyof Settings>();
   #tell: (tone: 'success' | 'error', text: string) => void;
   #timer: ReturnType<typeof setTimeout> | undefined;
   #saving = Promise.resolve();
@@ -22,9 +31,7 @@ export class KnowledgeSettings {
   constructor(base: KnowledgeBase, tell: (tone: 'success' | 'error', text: string) => void) {
     this.#base = base;
     this.#tell = tell;
-    this.name = base.name;
-    this.description = base.description;
-    this.accessControl = base.access_control ?? null;
+    this.#show(base);
   }
 
   /** Which files there are has changed since. */
@@ -32,23 +39,55 @@ export class KnowledgeSettings {
     this.#base = { ...this.#base, data };
   }
 
-  scheduleKnowledgeSave() {
+  scheduleKnowledgeSave(changed: keyof Settings) {
+    this.#changed.add(changed);
     clearTimeout(this.#timer);
     // One save after the other, so that the last one counts.
-    this.#timer = setTimeout(() => (this.#saving = this.#saving.then(() => this.#save())), WAIT);
+    this.#timer = setTimeout(() => {
+      this.#timer = undefined;
+      this.#saving = this.#saving.then(() => this.#save());
+    }, WAIT);
   }
 
-  async #save() {
-    const { name, description, accessControl: access_control } = this;
-    if (!name.trim() || !description.trim())
-      return this.#tell('error', textKey('Please fill in all fields.'));
+  /** The window is being closed: there is no time left to wait or to ask. */
+  saveNow() {
+    if (!this.#timer) return;
+    clearTimeout(this.#timer);
+    this.#timer = undefined;
+    void this.#save(async () => this.#base);
+  }
+
+  async #save(current = () => getLibraryById(readSessionToken(), this.#base.id)) {
+    const changed = new Set(this.#changed);
     try {
-      const { id, data } = this.#base;
-      const form = { name, description, data, access_control };
-      this.takeOver(await updateLibraryById(readSessionToken(), id, form));
+      const form = this.#over(await current(), changed);
+      if (!form.name.trim() || !form.description.trim())
+        return this.#tell('error', textKey('Please fill in all fields.'));
+      this.#changed.clear();
+      this.#base = await updateLibraryById(readSessionToken(), this.#base.id, form);
+      // Who types on keeps the blank at the end that the service leaves out.
+      this.#show(this.#over(this.#base, changed.union(this.#changed)));
       this.#tell('success', textKey('Knowledge updated successfully'));
     } catch (failure) {
+      for (const field of changed) this.#changed.add(field);
       this.#tell('error', toErrorMessage(failure, textKey('Failed to update settings')));
     }
+  }
+
+  /** The base as it is elsewhere, under what was changed here. */
+  #over(base: KnowledgeBase, changed: Set<keyof Settings>) {
+    const here = {
+      name: this.name,
+      description: this.description,
+      access_control: this.accessControl,
+    };
+    const own = Object.entries(here).filter(([field]) => changed.has(field as keyof Settings));
+    return { ...base, ...(Object.fromEntries(own) as Partial<Settings>) };
+  }
+
+  #show({ name, description, access_control = null }: Settings) {
+    this.name = name;
+    this.description = description;
+    this.accessControl = access_control;
   }
 }

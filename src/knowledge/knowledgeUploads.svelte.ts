@@ -2,7 +2,7 @@ import { toErrorMessage } from '#api/errorText.ts';
 import {
   addFileToLibraryById,
   getLibraryById,
-  resetLibraryById,
+  removeFileFromLibraryById,
   type KnowledgeBase,
 } from '#api/knowledge.ts';
 import { uploadFile } from '#api/resources.ts';
@@ -26,8 +26,8 @@ interface Surroundings {
   onChange: (base: KnowledgeBase) => void;
   /** Tells how something went. */
   tell: (tone: 'success' | 'error', text: string, values?: TextValues) => void;
-  /** Lets the person crop a single picture. */
-  preparePicture?: (file: File) => Promise<File>;
+  /** Makes a picture fit to be stored. Only a single one is shown to the person for that. */
+  preparePicture?: (file: File, alone: boolean) => Promise<File>;
 }
 
 /** Every way for files into one knowledge base. */
@@ -37,8 +37,11 @@ export class KnowledgeUploads {
   progress = $state.raw<{ done: number; total: number } | null>(null);
   /** The files of the last batch that the base doesn't have. */
   failed = $state.raw<string[]>([]);
+  /** The files in whose place a folder came. They go when all of it is there. */
+  replaced = $state.raw<string[]>([]);
 
   #around: Surroundings;
+  #replacing = false;
 
   constructor(around: Surroundings) {
     this.#around = around;
@@ -50,8 +53,8 @@ export class KnowledgeUploads {
     const itemId = crypto.randomUUID();
     let fallback = textKey('Failed to upload file.');
     try {
-      const isPicture = !quiet && isImageFile(picked);
-      const file = isPicture && preparePicture ? await preparePicture(picked) : picked;
+      const isPicture = picked.size > 0 && isImageFile(picked);
+      const file = isPicture && preparePicture ? await preparePicture(picked, !quiet) : picked;
       const refusal = refusalOf(file, maxSize);
       if (refusal) {
         if (!quiet) tell('error', ...refusal);
@@ -72,12 +75,13 @@ export class KnowledgeUploads {
     }
   }
 
-  async uploadKnowledgeFiles(files: File[]) {
+  /** True when the base has got all of them. */
+  async uploadKnowledgeFiles(files: File[]): Promise<boolean> {
     const { tell } = this.#around;
-    if (this.progress) return tell('error', textKey('Wait until the other files are uploaded.'));
-    if (!files.length) return tell('error', textKey('File not found.'));
-    this.failed = [];
-    if (files.length === 1) return void (await this.uploadKnowledgeFile(files[0]));
+    if (this.progress) return this.#refuse(textKey('Wait until the other files are uploaded.'));
+    if (!files.length) return this.#refuse(textKey('File not found.'));
+    this.failed = this.replaced = [];
+    if (files.length === 1) return this.uploadKnowledgeFile(files[0]);
 
     const total = files.length;
     this.progress = { done: 0, total };
@@ -90,29 +94,46 @@ export class KnowledgeUploads {
     const done = total - this.failed.length;
     if (done === total) tell('success', textKey('Uploaded {{count}} files.'), { count: total });
     else tell('error', textKey('Uploaded {{done}} of {{total}} files.'), { done, total });
+    return done === total;
   }
 
-  /** Puts a folder in the place of all files. Nothing is deleted before the folder has been read. */
+  /**
+   * Puts a folder in the place of all files. Whatever happens on the way, the base keeps the earlier
+   * files until it has the new ones.
+   */
   async resetAndSyncDirectory(pick: () => Promise<File[] | null>) {
-    const { id, onChange, tell } = this.#around;
-    const isBusy = () => this.progress !== null || this.rows.length > 0;
+    const isBusy = () => this.#replacing || this.progress !== null || this.rows.length > 0;
     const files = isBusy() ? [] : await pick();
     if (!files) return;
     // Others may have been dropped on the page while the person chose.
-    if (isBusy()) return tell('error', textKey('Wait until the other files are uploaded.'));
-    if (!files.length) return tell('error', textKey('File not found.'));
+    if (isBusy()) return this.#refuse(textKey('Wait until the other files are uploaded.'));
+    this.#replacing = true;
     try {
-      const token = readSessionToken();
-      const { data } = await getLibraryById(token, id);
-      if (data?.file_ids?.length) {
-        onChange(await resetLibraryById(token, id));
-        tell('success', textKey('Knowledge reset successfully.'));
+      const { data } = await getLibraryById(readSessionToken(), this.#around.id);
+      const isThere = await this.uploadKnowledgeFiles(files);
+      if (files.length) this.replaced = data?.file_ids ?? [];
+      if (isThere) await this.removeReplaced();
+    } catch (failure) {
+      this.#refuse(toErrorMessage(failure, textKey('Operation failed. Please try again later.')));
+    }
+    this.#replacing = false;
+  }
+
+  async removeReplaced() {
+    const { id, onChange } = this.#around;
+    try {
+      for (const file of this.replaced) {
+        onChange(await removeFileFromLibraryById(readSessionToken(), id, file));
+        this.replaced = this.replaced.filter((other) => other !== file);
       }
     } catch (failure) {
-      const fallback = textKey('Operation failed. Please try again later.');
-      return tell('error', toErrorMessage(failure, fallback));
+      this.#refuse(toErrorMessage(failure, textKey('Operation failed. Please try again later.')));
     }
-    await this.uploadKnowledgeFiles(files);
+  }
+
+  #refuse(text: string) {
+    this.#around.tell('error', text);
+    return false;
   }
 }
 

@@ -1,5 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { addFileToLibraryById, getLibraryById, resetLibraryById } from '#api/knowledge.ts';
+import {
+  addFileToLibraryById,
+  getLibraryById,
+  removeFileFromLibraryById,
+} from '#api/knowledge.ts';
 import { uploadFile } from '#api/resources.ts';
 import { isHiddenPath } from '#knowledge/directoryFiles.ts';
 import { KnowledgeUploads } from '#knowledge/knowledgeUploads.svelte.ts';
@@ -25,7 +29,7 @@ beforeEach(() => {
   vi.mocked(uploadFile).mockImplementation(async (_, { name }) => ({ id: name }));
   vi.mocked(addFileToLibraryById).mockResolvedValue(base('a'));
   vi.mocked(getLibraryById).mockResolvedValue(base('old'));
-  vi.mocked(resetLibraryById).mockResolvedValue(base());
+  vi.mocked(removeFileFromLibraryById).mockResolvedValue(base());
 });
 
 test('a batch goes on past files that fail, and names them', async () => {
@@ -48,7 +52,7 @@ test.each([
   ['the folder is empty', []],
 ])('a base keeps its files when %s', async (_, files) => {
   await open().resetAndSyncDirectory(async () => files);
-  expect(resetLibraryById).not.toHaveBeenCalled();
+  expect(removeFileFromLibraryById).not.toHaveBeenCalled();
 });
 
 test('a folder takes the place of all files, but not while others come in', async () => {
@@ -63,8 +67,20 @@ test('a folder takes the place of all files, but not while others come in', asyn
   await batch;
 
   await uploads.resetAndSyncDirectory(pick);
-  expect(resetLibraryById).toHaveBeenCalledOnce();
   expect(addFileToLibraryById).toHaveBeenLastCalledWith('token', 'k', 'new');
+  expect(removeFileFromLibraryById).toHaveBeenCalledExactlyOnceWith('token', 'k', 'old');
+});
+
+test('the earlier files stay while something of the folder is missing, until the person lets them go', async () => {
+  const uploads = open();
+  vi.mocked(uploadFile).mockRejectedValueOnce('Offline');
+  await uploads.resetAndSyncDirectory(async () => [file('a'), file('b')]);
+  expect(removeFileFromLibraryById).not.toHaveBeenCalled();
+  expect(uploads).toMatchObject({ failed: ['a'], replaced: ['old'] });
+
+  await uploads.removeReplaced();
+  expect(removeFileFromLibraryById).toHaveBeenCalledExactlyOnceWith('token', 'k', 'old');
+  expect(uploads.replaced).toEqual([]);
 });
 
 test.each([

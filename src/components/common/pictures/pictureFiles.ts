@@ -21,6 +21,12 @@ export async function readPicture(picked: File, limits: SizeLimits = {}): Promis
   return width || height ? downscaleDataUrl(readable, width, height) : readable;
 }
 
+/** The same for a file that is uploaded without being looked at. */
+export async function plainPicture(picked: File, limits: SizeLimits = {}): Promise<File> {
+  const dataUrl = await readPicture(picked, limits);
+  return pictureFile(await (await fetch(dataUrl)).blob(), picked);
+}
+
 const ENDINGS: Record<string, string> = { 'image/png': '.png', 'image/webp': '.webp' };
 
 /** The prepared bytes as a file under the picked name, whose ending follows the new type. */

@@ -1,0 +1,77 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-svelte';
+import { getLibraryById, getLibraryFilesById, updateLibraryById } from '#api/knowledge.ts';
+import { getUserById } from '#api/people.ts';
+import { mobile } from '#app/stores.ts';
+import AccessControl from '#knowledge/AccessControl.svelte';
+import AddTextContentModal from '#knowledge/AddTextContentModal.svelte';
+import KnowledgeDetailPage from '#knowledge/KnowledgeDetailPage.svelte';
+
+vi.mock('#api/knowledge.ts', { spy: true });
+vi.mock('#api/people.ts', { spy: true });
+
+beforeEach(() => {
+  const base = { id: 'k', name: '浮力', description: '讲义', write_access: true, updated_at: 1 };
+  vi.mocked(getLibraryById).mockResolvedValue(base);
+  vi.mocked(updateLibraryById).mockResolvedValue(base);
+  vi.mocked(getLibraryFilesById).mockResolvedValue({ items: [], total: 0 });
+  vi.mocked(getUserById).mockRejectedValue('Not found');
+});
+afterEach(() => mobile.set(false));
+
+test('who looks at the access of a public record changes nothing', async () => {
+  const onChange = vi.fn();
+  await render(AccessControl, { accessControl: null, sharePublic: false, onChange });
+  await expect.element(page.getByLabelText('Visibility')).toHaveValue('public');
+  expect(onChange).not.toHaveBeenCalled();
+
+  await page.getByLabelText('Visibility').selectOptions('private');
+  expect(onChange).toHaveBeenCalledWith({ read: { user_ids: [] }, write: { user_ids: [] } });
+});
+
+test('a writer becomes a reader again, and is gone when nothing is left', async () => {
+  const onChange = vi.fn();
+  const accessControl = { read: { user_ids: ['a'] }, write: { user_ids: ['a', 'b'] } };
+  await render(AccessControl, { accessControl, accessRoles: ['read', 'write'], onChange });
+  await page.getByRole('button', { name: 'a: Write' }).click();
+  await page.getByRole('button', { name: 'b: Write' }).click();
+  await expect.element(page.getByRole('button', { name: 'a: Read' })).toBeVisible();
+  await expect.element(page.getByRole('button', { name: /^b: / })).not.toBeInTheDocument();
+  expect(onChange).toHaveBeenLastCalledWith({
+    read: { user_ids: ['a'] },
+    write: { user_ids: [] },
+  });
+});
+
+test('on a phone the name becomes a field for who asks, and the ways to add stand in a sheet', async () => {
+  mobile.set(true);
+  await render(KnowledgeDetailPage, { id: 'k' });
+  await expect.element(page.getByRole('heading', { name: '浮力' })).toBeVisible();
+  await expect.element(page.getByLabelText('Knowledge Name')).not.toBeInTheDocument();
+
+  await page.getByRole('button', { name: 'More' }).click();
+  await page.getByRole('button', { name: 'Edit' }).click();
+  await page.getByLabelText('Knowledge Name').fill('密度');
+  await expect.poll(() => vi.mocked(updateLibraryById).mock.lastCall?.[2].name).toBe('密度');
+  await page.getByRole('button', { name: 'Done' }).click();
+  await expect.element(page.getByRole('heading', { name: '密度' })).toBeVisible();
+
+  await page.getByRole('button', { name: 'Add Content' }).first().click();
+  await page.getByRole('button', { name: 'Add text content' }).click();
+  await expect.element(page.getByRole('textbox', { name: 'Title' })).toBeVisible();
+});
+
+test('a text that was not stored comes back', async () => {
+  const onSubmit = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true);
+  await render(AddTextContentModal, { show: true, onSubmit });
+  await page.getByRole('textbox', { name: 'Title' }).fill('笔记');
+  await page.getByPlaceholder('Write something...').fill('F = ρgV');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect.poll(() => onSubmit.mock.calls.length).toBe(1);
+  await expect.element(page.getByPlaceholder('Write something...')).toHaveValue('F = ρgV');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect.poll(() => onSubmit.mock.calls.length).toBe(2);
+  expect(onSubmit).toHaveBeenLastCalledWith({ name: '笔记', content: 'F = ρgV' });
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+});
