@@ -84,7 +84,7 @@ test('a folder replaces all files once it is there, and not when none is chosen'
   await expect(file(page, '旧.txt')).toBeVisible();
 
   // One of the two is lost on its way.
-  await page.route('**/resources/', (route) => route.abort(), { times: 1 });
+  await page.route(/\/resources\/\??$/, (route) => route.abort(), { times: 1 });
   await sync();
   await expect(page.getByText('原来的文件都还在')).toBeVisible();
   await expect(file(page, '旧.txt')).toBeVisible();

@@ -28,21 +28,20 @@ const pages: Visit[] = [
   },
   { at: '/settings/account', as: student, shows: '账号' },
   { at: '/settings/interface', as: 'admin@tarnis.local', shows: '界面' },
-  { at: '/knowledge', as: 'teacher@tarnis.local', shows: '八年级物理：浮力', opens: ['更多选项'] },
-  { at: '/knowledge/create', as: 'teacher@tarnis.local', shows: '这个知识库关于什么？' },
   {
     at: '/knowledge',
     as: 'teacher@tarnis.local',
-    first: (page) => page.getByRole('link', { name: '八年级物理：浮力' }).click(),
-    shows: '浮力讲义.md',
-    opens: [
-      '访问权限',
-      '更多',
-      '添加内容',
-      '添加内容 > 添加文字',
-      '添加内容 > 同步文件夹',
-      '浮力讲义.md 360.0 B 来自陈雨桐',
-    ],
+    // Others write English too.
+    first: (page) => page.getByLabel('显示范围').selectOption('created'),
+    shows: '八年级（3）班班务',
+    opens: ['更多选项'],
+  },
+  { at: '/knowledge/create', as: 'teacher@tarnis.local', shows: '这个知识库关于什么？' },
+  {
+    at: '/knowledge/maths-8',
+    as: 'teacher@tarnis.local',
+    shows: '一次函数.md',
+    opens: ['访问权限', '更多', '添加内容', '添加内容 > 添加文字', '添加内容 > 同步文件夹'],
   },
   {
     at: '/control',

@@ -1,5 +1,9 @@
 import type { Context } from 'hono';
+import { encodingOf } from '#base/decodeText.ts';
 import type { Store } from './store.ts';
+
+/** So much of a text tells how it is written. */
+const START = 2 ** 16;
 
 /** The bytes of files and pictures, each under an id of its owner's choosing. */
 export class Contents {
@@ -41,7 +45,10 @@ export class Contents {
     const size = this.sizeOf(id);
     if (size === null) return null;
 
-    c.header('Content-Type', type);
+    // Without it browsers guess, and Chinese turns into signs.
+    const isText = /^text\/[\w.+-]+$/.test(type);
+    const encoding = isText && encodingOf(this.get(id, 0, START)!, size <= START);
+    c.header('Content-Type', encoding ? `${type}; charset=${encoding}` : type);
     c.header('Accept-Ranges', 'bytes');
     c.header('Cache-Control', 'private, no-cache');
     c.header('X-Content-Type-Options', 'nosniff');

@@ -1,9 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import {
-  addFileToLibraryById,
-  getLibraryById,
-  removeFileFromLibraryById,
-} from '#api/knowledge.ts';
+import { addFileToLibraryById, getLibraryById, removeFileFromLibraryById } from '#api/knowledge.ts';
 import { uploadFile } from '#api/resources.ts';
 import { isHiddenPath } from '#knowledge/directoryFiles.ts';
 import { KnowledgeUploads } from '#knowledge/knowledgeUploads.svelte.ts';
