@@ -43,6 +43,9 @@ export async function audit(page: Page, visit: Visit): Promise<string[]> {
   }
 
   async function look(place: string) {
+    if (place.startsWith('phone'))
+      for (const fault of await page.evaluate(findHardToTouch, OPEN))
+        faults.add(`${place}: ${fault}`);
     for (const colorScheme of ['light', 'dark'] as const) {
       await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' });
       await settle();
@@ -159,6 +162,49 @@ function findUnrest(): string | Promise<string> {
   });
 }
 
+/** What a fingertip misses, and fields that a phone would zoom in at. */
+function findHardToTouch(open: string) {
+  const TARGETS =
+    'a[href], button, summary, input, textarea, select, [role^="menuitem"], [role="option"]';
+  // These take the height of their line.
+  const IN_TEXT = '.tn-cite, :is(p, li, td) a';
+  const top = [...document.querySelectorAll(open)].at(-1) ?? document.body;
+  const places = [...document.querySelectorAll('*')].map(
+    (element) => [element, element.scrollTop, element.scrollLeft] as const,
+  );
+  const faults: string[] = [];
+  for (const target of top.querySelectorAll<HTMLElement>(TARGETS)) {
+    const isSeen = target.checkVisibility({ opacityProperty: true, visibilityProperty: true });
+    if (!isSeen || target.matches(`:disabled, ${IN_TEXT}`)) continue;
+    target.scrollIntoView({ block: 'center', inline: 'center', behavior: 'instant' });
+    const { left, top, width, height } = target.getBoundingClientRect();
+    const [x, y] = [left + width / 2, top + height / 2];
+    // A press beside the text of a message puts the cursor there.
+    const label = target.closest('label, #tn-chat-input-container') ?? target;
+    const isHit = (right: number, down: number) =>
+      label.contains(document.elementFromPoint(x + right, y + down));
+    if (width < 2 || !isHit(0, 0)) continue;
+    const reach = (right: number, down: number) => {
+      let length = 0;
+      while (length < 44 && isHit(right * (length + 1), down * (length + 1))) length++;
+      return length;
+    };
+    const size = [reach(-1, 0) + reach(1, 0) + 1, reach(0, -1) + reach(0, 1) + 1];
+    const name = `${target.tagName} “${target.ariaLabel ?? target.textContent.trim()}” ${target.className}`;
+    // The edge of a field is not the field's.
+    if (Math.min(...size) < 42) faults.push(`touched on ${size.join(' × ')} px: ${name}`);
+    if (
+      target.matches('input, textarea, select') &&
+      parseFloat(getComputedStyle(target).fontSize) < 16
+    )
+      faults.push(`its text is below 16 px: ${name}`);
+  }
+  for (const [element, top, left] of places)
+    if (element.scrollTop !== top || element.scrollLeft !== left)
+      element.scrollTo({ top, left, behavior: 'instant' });
+  return faults;
+}
+
 async function findFaults({ open, rules }: { open: string; rules?: string[] }) {
   const { axe } = window as unknown as { axe: typeof AxeCore };
   const opened = [...document.querySelectorAll(open)].at(-1);
@@ -169,7 +215,10 @@ async function findFaults({ open, rules }: { open: string; rules?: string[] }) {
     resultTypes: ['violations'],
     ...(rules && { runOnly: rules }),
     // Pinching is locked: the size of texts is a setting.
-    rules: { 'meta-viewport': { enabled: false } },
+    rules: {
+      'meta-viewport': { enabled: false },
+      'label-content-name-mismatch': { enabled: true },
+    },
   });
   const faults = violations.flatMap(({ id, nodes }) =>
     nodes.map(({ target, any, all, none }) => {
@@ -187,16 +236,14 @@ async function findFaults({ open, rules }: { open: string; rules?: string[] }) {
       faults.push(`scrolls sideways: ${scroller.tagName} ${scroller.className}`);
   }
 
+  const written =
+    'script, style, code, pre, kbd, svg, .tn-markdown, .tn-banner-content, [translate="no"]';
   const texts = new Set<string>([document.title]);
   const walker = document.createTreeWalker(opened ?? document.body, NodeFilter.SHOW_ALL);
   while (walker.nextNode()) {
     const node = walker.currentNode;
     const element = node instanceof Element ? node : node.parentElement;
-    if (
-      !element?.checkVisibility() ||
-      element.closest('script, style, code, pre, kbd, svg, .tn-markdown, .tn-banner-content')
-    )
-      continue;
+    if (!element?.checkVisibility() || element.closest(written)) continue;
     if (node instanceof Text) texts.add(node.data.trim());
     if (node instanceof Element)
       for (const name of ['aria-label', 'placeholder', 'title', 'alt'])

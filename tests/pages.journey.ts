@@ -3,7 +3,22 @@ import { audit, type Visit } from './audit.ts';
 import { chatOn } from './chat.ts';
 
 const student = 'student@tarnis.local';
+const teacher = 'teacher@tarnis.local';
+const admin = 'admin@tarnis.local';
 const openSidebar = (page: Page) => page.getByRole('button', { name: '展开侧边栏' }).click();
+
+async function loseService(page: Page) {
+  await page.route('**/tarnis/**', (route) => route.fulfill({ status: 503 }));
+  await page.goto('/unavailable');
+}
+
+async function openShared(page: Page) {
+  const chats = '/tarnis/platform/v2/conversations/';
+  const [{ id }] = await (await page.request.get(chats)).json();
+  const shared = await (await page.request.post(`${chats}${id}/share`)).json();
+  await page.goto(`/share/dialogue/${shared.id}`);
+}
+
 const everything =
   '查一下资料来源，用表格、代码、公式、流程图、统计图说明光合作用，调用工具，运行代码，配图，想清楚';
 
@@ -28,6 +43,29 @@ const pages: Visit[] = [
   },
   { at: '/settings/account', as: student, shows: '账号' },
   { at: '/settings/interface', as: 'admin@tarnis.local', shows: '界面' },
+  { at: '/unavailable', first: loseService, shows: '整张地图还没展开', refuses: /./ },
+  { at: '/?waiting', as: 'pending@tarnis.local', shows: '账号等待激活' },
+  { at: '/?renewing', as: 'renew@tarnis.local', shows: '先换一个新密码' },
+  { at: '/?shared', as: student, first: openShared, shows: '解方程 3x + 5 = 20' },
+  { at: '/settings/account', as: student, shows: '账号', opens: ['修改 密码', '删除账号'] },
+  { at: '/settings/audio', as: student, shows: '朗读' },
+  { at: '/settings/about', as: student, shows: '关于' },
+  { at: '/settings/general', as: admin, shows: '通用' },
+  { at: '/settings/interface', as: admin, shows: '界面' },
+  { at: '/settings/data_controls', as: admin, shows: '导出' },
+  {
+    at: '/knowledge',
+    as: teacher,
+    shows: '八年级物理讲义',
+    opens: ['更多选项', '更多选项 > 删除'],
+  },
+  { at: '/knowledge/create', as: teacher, shows: '创建知识库' },
+  {
+    at: '/knowledge/maths-8',
+    as: teacher,
+    shows: '一次函数.md',
+    opens: ['添加内容', '添加内容 > 添加文字', '访问权限'],
+  },
   {
     at: '/knowledge',
     as: 'teacher@tarnis.local',

@@ -6,20 +6,32 @@ const STOPS = 'a[href], button, summary, [tabindex="0"]';
 /** What lies over the page gives the focus back when it closes. */
 const OVERLAYS = '.modal, [data-popover]';
 
+const stopsIn = (part: Element) =>
+  [...part.querySelectorAll<HTMLElement>(STOPS)].filter(
+    (stop) => !stop.matches(':disabled, [tabindex="-1"]') && stop.checkVisibility(),
+  );
+
+/** What a person knows a button by. */
+const nameOf = (stop: Element) => stop.ariaLabel || stop.textContent.trim();
+
 const homes = new Set<FocusHome>();
 let changes: MutationObserver | undefined;
 
-/** An element that is to have the focus once more. When it goes, what stands nearest takes its place. */
+/**
+ * An element that is to have the focus once more. When it goes, another takes its place: the one whose
+ * id it names in `data-heir`, else its like in what came instead, else what stands nearest.
+ */
 export class FocusHome {
   readonly element: HTMLElement;
   /** Where the element stood, or the part of the page that went with it. */
   #gap: { parent: Element; next: Node | null } | undefined;
+  #cameInstead: Element[] = [];
 
   constructor(element: HTMLElement) {
     this.element = element;
     homes.add(this);
     changes ??= new MutationObserver(followChanges);
-    changes.observe(document, { childList: true, subtree: true });
+    changes.observe(document, { childList: true, subtree: true, attributeFilter: ['disabled'] });
   }
 
   release() {
@@ -31,24 +43,37 @@ export class FocusHome {
     return !(this.#gap?.parent ?? this.element).isConnected;
   }
 
-  follow({ removedNodes, target, nextSibling }: MutationRecord) {
-    const last = this.#gap?.parent ?? this.element;
-    if (last.isConnected || !(target instanceof Element)) return;
-    for (const removed of removedNodes)
-      if (removed.contains(last)) this.#gap = { parent: target, next: nextSibling };
+  follow(records: MutationRecord[]) {
+    for (const { removedNodes, target, nextSibling } of records) {
+      const last = this.#gap?.parent ?? this.element;
+      if (last.isConnected || !(target instanceof Element)) continue;
+      for (const removed of removedNodes)
+        if (removed.contains(last)) this.#gap = { parent: target, next: nextSibling };
+    }
+    this.#cameInstead = records
+      .filter(({ target }) => target === this.#gap?.parent)
+      .flatMap(({ addedNodes }) => [...addedNodes])
+      .filter((node) => node instanceof Element);
   }
 
   find(): HTMLElement | undefined {
-    return this.element.isConnected ? this.element : this.#nearest();
+    if (this.element.isConnected) return this.element;
+    const heir = document.getElementById(this.element.dataset.heir ?? this.element.id);
+    return heir ?? this.#like() ?? this.#nearest();
+  }
+
+  #like() {
+    const name = nameOf(this.element);
+    return this.#cameInstead
+      .flatMap((part) => stopsIn(part))
+      .find((stop) => name && nameOf(stop) === name);
   }
 
   /** The first stop behind the gap, else the last one before it, in the smallest part that has any. */
   #nearest() {
     let { parent: part, next } = this.#gap ?? {};
     while (part?.isConnected) {
-      const stops = [...part.querySelectorAll<HTMLElement>(STOPS)].filter(
-        (stop) => !stop.matches(':disabled, [tabindex="-1"]') && stop.checkVisibility(),
-      );
+      const stops = stopsIn(part);
       const isBehind = (stop: HTMLElement) =>
         next?.isConnected &&
         (next.contains(stop) ||
@@ -64,9 +89,12 @@ export class FocusHome {
 let focused: FocusHome | undefined;
 
 function followChanges(records: MutationRecord[]) {
-  for (const home of homes) if (home.hasGone()) for (const record of records) home.follow(record);
+  for (const home of homes) if (home.hasGone()) home.follow(records);
   const lost = focused;
   if (!lost || document.activeElement !== document.body) return;
+  // A button that was at work has done it.
+  if (records.some(({ type, target }) => type === 'attributes' && target === lost.element))
+    return lost.element.focus({ preventScroll: true });
   const wasTaken = ({ removedNodes }: MutationRecord) =>
     [...removedNodes].some((removed) => removed.contains(lost.element));
   if (!records.some(wasTaken)) return;
@@ -93,8 +121,17 @@ export function keepFocusAtHome(): () => void {
         ? new FocusHome(activeElement)
         : undefined;
   }
+  /** Whoever puts the focus down on purpose, such as a phone's keyboard, has no use for another home. */
+  const letGo = ({ target, relatedTarget }: FocusEvent) => {
+    const left = target as HTMLElement;
+    queueMicrotask(() => {
+      if (relatedTarget || !left.isConnected || left.matches(':disabled')) return;
+      if (document.hasFocus()) remember();
+    });
+  };
   const stops = [
     on(document, 'focusin', remember),
+    on(document, 'focusout', letGo),
     // A press beside everything leaves the focus nowhere on purpose.
     on(document, 'click', remember, { capture: true }),
   ];

@@ -72,6 +72,11 @@ test('pages are walked by pressing and by arrow keys', async () => {
   await userEvent.keyboard('{Home}{Enter}');
   await current().toBe('5');
 
+  // At the end the button goes out of use: the focus stays in the row.
+  await userEvent.keyboard('{End}{Enter}{Enter}');
+  await current().toBe('7');
+  await expect.element(screen.getByRole('button', { name: 'Page 7' })).toHaveFocus();
+
   await screen.rerender({ page: 1, total: 0 });
   await current().toBe('1');
   await expect.element(screen.getByRole('button', { name: 'Next' })).toBeDisabled();

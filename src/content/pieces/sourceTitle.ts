@@ -18,3 +18,10 @@ export function sourceTitle(source: string): string {
 export function sourceMark(source: string, number: number): string {
   return source.startsWith('http') ? sourceTitle(source) || 'N/A' : String(number);
 }
+
+/** What is heard holds what is read: people who speak to their device say what they see. */
+export function spokenMark(source: string, number: number, more = 0): string {
+  const [mark, title] = [sourceMark(source, number), sourceTitle(source)];
+  const seen = more ? `${mark}+${more}` : mark;
+  return mark === title ? seen : `${seen} ${title}`;
+}

@@ -1,0 +1,67 @@
+import { beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { keepFocusAtHome } from '#app/focusHome.ts';
+
+function make(tag: string, given: object, ...parts: Node[]) {
+  const element = Object.assign(document.createElement(tag), given);
+  element.append(...parts);
+  return element;
+}
+const button = (id: string, textContent = id) => make('button', { id, textContent });
+const find = (id: string) => document.getElementById(id) as HTMLButtonElement;
+
+beforeEach(() => {
+  const stop = button('stop');
+  stop.dataset.heir = 'text';
+  const page = make(
+    'main',
+    {},
+    make('h1', { textContent: 'Rows' }),
+    make('textarea', { id: 'text' }),
+    make(
+      'ul',
+      {},
+      make('li', {}, button('first')),
+      make('li', { id: 'row' }, button('open'), button('next', 'Next version')),
+      make('li', {}, button('last')),
+    ),
+    stop,
+  );
+  document.body.append(page);
+  const release = keepFocusAtHome();
+  return () => {
+    release();
+    page.remove();
+  };
+});
+
+test.each([
+  ['what stands behind it', 'open', () => find('row').remove(), 'last'],
+  ['what stands before it, at the end', 'last', () => find('last').parentElement!.remove(), 'next'],
+  [
+    'its like in what comes instead',
+    'next',
+    () => find('row').replaceWith(make('li', {}, button('other'), button('again', 'Next version'))),
+    'again',
+  ],
+  ['the heir that it names', 'stop', () => find('stop').remove(), 'text'],
+])('the focus goes to %s', async (_place, focused, change, heir) => {
+  find(focused).focus();
+  change();
+  await expect.poll(() => document.activeElement?.id).toBe(heir);
+});
+
+test('a button that was at work has the focus again, unless the person has left it', async () => {
+  const button = find('open');
+  button.focus();
+  button.disabled = true;
+  await expect.poll(() => document.activeElement).toBe(document.body);
+  button.disabled = false;
+  await expect.poll(() => document.activeElement).toBe(button);
+
+  await userEvent.click(document.querySelector('h1')!);
+  find('row').remove();
+  await new Promise(requestAnimationFrame);
+  await new Promise(requestAnimationFrame);
+  expect(document.activeElement).toBe(document.body);
+});
