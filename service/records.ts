@@ -222,6 +222,8 @@ export interface Quiz {
   id: string;
   owner: string;
   knowledge_id: string | null;
+  /** Missing where it was made for none. */
+  project_id?: string | null;
   title: string;
   difficulty: string;
   question_types: string[];
@@ -385,7 +387,9 @@ export function openCollections(store: Store) {
     }),
     variants: store.collection<Variant>('variants', { indexes: [['mistake_id'], ['owner']] }),
     projects: store.collection<Project>('projects', byOwner),
-    quizzes: store.collection<Quiz>('quizzes', { indexes: [['owner', 'created_at']] }),
+    quizzes: store.collection<Quiz>('quizzes', {
+      indexes: [['owner', 'created_at'], ['project_id']],
+    }),
     submissions: store.collection<Submission>('submissions', {
       indexes: [['owner', 'created_at'], ['user_id'], ['project_id']],
     }),

@@ -6,7 +6,9 @@ import { gradeHomework } from '../learning/homework.ts';
 import { fileMistakes } from '../learning/mistakes.ts';
 import { makeQuestions, materialOf, wishesOf } from '../learning/questions.ts';
 import { reportOf } from '../learning/report.ts';
+import type { Collection } from '../base/store.ts';
 import type { Platform } from '../platform.ts';
+import type { Project, Quiz, Submission } from '../records.ts';
 
 const LONGEST_LIST = 200;
 
@@ -17,17 +19,28 @@ export function study(platform: Platform) {
   const notebookIn = (c: Context<Visit>, { save_to_wrongbook_id: id }: Json) =>
     id ? mine(c, notebooks, textOf(id)) : null;
 
+  const projectIn = (c: Context<Visit>, { project_id: id }: Json) =>
+    id ? mine(c, projects, textOf(id)) : null;
+  /** It may have been deleted while a model was at work. */
+  const stillThere = (project: Project | null) => project && (projects.get(project.id)?.id ?? null);
+
+  /** The person's own, the newest first: all, or those of one project. */
+  function listed<T extends Quiz | Submission>(c: Context<Visit>, records: Collection<T>) {
+    const project_id = c.req.query('project_id');
+    const match = { owner: c.var.person.id, ...(project_id && { project_id }) } as Partial<T>;
+    return c.json(records.all(match, { latest: 'created_at', count: limitOf(c) }));
+  }
+
   return new Hono<Visit>()
     .use('/knowledge/*', active)
     .use('/homework/*', active)
     .use('/reports/*', active)
 
-    .get('/knowledge/quiz', (c) =>
-      c.json(quizzes.all({ owner: c.var.person.id }, { latest: 'created_at', count: limitOf(c) })),
-    )
+    .get('/knowledge/quiz', (c) => listed(c, quizzes))
     .post('/knowledge/quiz/generate', async (c) => {
       const form = await bodyOf(c);
       const notebook = notebookIn(c, form);
+      const project = projectIn(c, form);
       const base = permitted(c, knowledgeBases, mayUse, textOf(form.knowledge_id));
       const wishes = wishesOf(form);
       const text = materialOf(platform, base);
@@ -46,6 +59,7 @@ export function study(platform: Platform) {
           id,
           owner: c.var.person.id,
           knowledge_id: base.id,
+          project_id: stillThere(project),
           title: textOf(form.title).trim() || base.name,
           difficulty: wishes.difficulty,
           question_types: wishes.kinds,
@@ -57,15 +71,11 @@ export function study(platform: Platform) {
     })
     .delete('/knowledge/quiz/:id', (c) => c.json(quizzes.delete(mine(c, quizzes).id)))
 
-    .get('/homework/submissions', (c) => {
-      const project_id = c.req.query('project_id');
-      const match = { owner: c.var.person.id, ...(project_id && { project_id }) };
-      return c.json(submissions.all(match, { latest: 'created_at', count: limitOf(c) }));
-    })
+    .get('/homework/submissions', (c) => listed(c, submissions))
     .post('/homework/grade', async (c) => {
       const form = await bodyOf(c);
       const notebook = notebookIn(c, form);
-      const project = form.project_id ? mine(c, projects, textOf(form.project_id)) : null;
+      const project = projectIn(c, form);
       const file_ids = (Array.isArray(form.file_ids) ? form.file_ids : []).map(textOf);
       const files = file_ids.map((id) =>
         permitted(c, resources, (person, file) => mayUseFile(platform, person, file), id),
@@ -95,8 +105,7 @@ export function study(platform: Platform) {
           id,
           owner: c.var.person.id,
           user_id: null,
-          // It may have been deleted while the model was reading.
-          project_id: project && (projects.get(project.id)?.id ?? null),
+          project_id: stillThere(project),
           model_id,
           title: textOf(form.title).trim() || 'Homework',
           file_ids,

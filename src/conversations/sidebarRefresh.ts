@@ -3,8 +3,8 @@ import { loadPermissions } from '#app/educationAccess.ts';
 import { onSessionEnd } from '#app/endSession.ts';
 import { chats, pinnedChats, user } from '#app/stores.ts';
 import { initChatList } from '#conversations/chatLists.ts';
-import { loadSidebarProjects } from '#conversations/frame/projectList.ts';
 import { resolveWrongbookRoute } from '#conversations/frame/wrongbookEntry.ts';
+import { projectList } from '#projects/projectList.ts';
 
 const FRESH_FOR = 45_000;
 
@@ -31,4 +31,4 @@ onSessionEnd(() => (running = undefined));
 
 /** Each of them deals with its own failure. */
 const loadAll = () =>
-  Promise.all([initChatList(), loadSidebarProjects(), resolveWrongbookRoute(), loadPermissions()]);
+  Promise.all([initChatList(), projectList.reload(), resolveWrongbookRoute(), loadPermissions()]);

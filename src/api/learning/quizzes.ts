@@ -9,6 +9,8 @@ export interface KnowledgeQuizGeneration {
   question_count: number;
   difficulty: 'mixed' | 'easy' | 'medium' | 'hard';
   question_types: ('choice' | 'short')[];
+  /** Whose quizzes it joins. */
+  project_id?: string;
   save_to_wrongbook_id?: string;
 }
 /** Questions written from a knowledge base. Their texts are markdown. */
@@ -30,8 +32,10 @@ export interface KnowledgeQuiz {
 export const generateKnowledgeQuiz = (request: KnowledgeQuizGeneration) =>
   learning.post<KnowledgeQuiz>(path`/learning/knowledge/quiz/generate`, request);
 
-export const listKnowledgeQuizzes = (limit = 30) =>
-  learning.get<KnowledgeQuiz[]>(withQuery(path`/learning/knowledge/quiz`, { limit }));
+export const listKnowledgeQuizzes = (limit = 30, projectId = '') =>
+  learning.get<KnowledgeQuiz[]>(
+    withQuery(path`/learning/knowledge/quiz`, { limit, project_id: projectId || null }),
+  );
 
 export const deleteKnowledgeQuiz = (quizId: string) =>
   learning.remove(path`/learning/knowledge/quiz/${quizId}`);
