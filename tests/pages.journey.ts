@@ -127,6 +127,13 @@ const pages: Visit[] = [
     shows: '为什么大棚里',
     opens: ['重新生成', '对话菜单', 'average.py'],
   },
+  { at: '/projects', as: student, shows: '期中错题攻坚', opens: ['创建项目', '删除项目'] },
+  {
+    at: '/project/project-homework',
+    as: student,
+    shows: '整式乘法与因式分解',
+    opens: ['删除项目', '更多'],
+  },
 ];
 
 for (const visit of pages)

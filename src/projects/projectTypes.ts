@@ -62,9 +62,10 @@ export const typeOf = ({ type, meta }: Typed): string => type || meta?.category 
 
 /** Types that nobody chooses any more have a name, too. */
 const KINDS = new Map(PROJECT_TYPES.map((type) => [type.id, type]));
-const UNKNOWN = { label: textKey('Project'), tone: undefined };
+const UNKNOWN = { id: '', label: textKey('Project'), tone: undefined };
 
-export const kindOf = (project: Typed): Pick<ProjectType, 'label'> & { tone?: Tone } =>
+/** How a project's type is shown. Without an `id` it is just a project. */
+export const kindOf = (project: Typed): Pick<ProjectType, 'id' | 'label'> & { tone?: Tone } =>
   KINDS.get(typeOf(project)) ?? UNKNOWN;
 
 /** Whether homework is graded and questions are made there. */
