@@ -1,4 +1,6 @@
+import { get } from 'svelte/store';
 import { loadOnce } from '#base/loadOnce.ts';
+import { i18n } from '#locales/i18n.ts';
 
 // Reads files in the page, for chats of which nothing may be uploaded. Each reader is large and comes
 // with the first file of its kind.
@@ -17,7 +19,8 @@ export async function extractContentFromFile(file: File): Promise<string> {
   try {
     return await file.text();
   } catch {
-    throw new Error(`Unsupported or non-text file type: ${file.name || file.type}`);
+    const name = file.name || file.type;
+    throw get(i18n).t('Unsupported or non-text file type: {{name}}', { name });
   }
 }
 

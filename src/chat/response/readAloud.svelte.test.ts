@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { synthesizeSpeech } from '#api/speech.ts';
 import { AUDIO_ELEMENT_ID } from '#app/anchors.ts';
+import { settings } from '#app/stores.ts';
 import {
   isSpeakingResponse,
   speakResponse,
@@ -65,13 +66,18 @@ test('another answer ends the first, and what was made for it is not heard', asy
 });
 
 test('the device speaks when the service cannot, and nobody speaks of nothing', async () => {
+  settings.set({ audio: { tts: { voice: 'Ting-Ting' } } });
+  const voice = vi.spyOn(SpeechSynthesisUtterance.prototype, 'voice', 'set').mockReturnValue();
   const speak = vi.spyOn(speechSynthesis, 'speak').mockImplementation((utterance) => {
     setTimeout(() => utterance.dispatchEvent(new Event('end')));
   });
-  vi.spyOn(speechSynthesis, 'getVoices').mockReturnValue([{ voiceURI: 'x' } as never]);
+  vi.spyOn(speechSynthesis, 'getVoices').mockReturnValue([
+    { voiceURI: 'x', name: 'Ting-Ting' } as never,
+  ]);
   vi.mocked(synthesizeSpeech).mockRejectedValue('Not found');
   await speakResponse(answer('a', `<details type="reasoning">Hm</details>**${sentence('One')}**`));
   expect(speak.mock.calls.map(([{ text }]) => text)).toEqual([sentence('One')]);
+  expect(voice).toHaveBeenCalledWith(expect.objectContaining({ name: 'Ting-Ting' }));
 
   await speakResponse(answer('a', '<details type="reasoning">Hm</details>'));
   expect(toast.info).toHaveBeenCalledWith('No content to speak');

@@ -109,7 +109,8 @@ async function speakByDevice({ pieces, voice, rate, signal }: Speech) {
     if (signal.aborted) return;
     const utterance = new SpeechSynthesisUtterance(piece);
     utterance.rate = rate;
-    utterance.voice = voices.find(({ voiceURI }) => voiceURI === voice) ?? null;
+    // The settings keep a voice by its name.
+    utterance.voice = voices.find(({ voiceURI, name }) => [voiceURI, name].includes(voice)) ?? null;
     await new Promise<unknown>((resolve, reject) => {
       utterance.onend = resolve;
       utterance.onerror = reject;
