@@ -40,7 +40,7 @@ test('a question is filed once, and a model goes through it', async () => {
   await tick();
 
   // The stamp stands for a moment only.
-  expect(screen.container).toHaveTextContent('期中错题');
+  expect(screen.container.textContent).toContain('期中错题');
   expect(startWrongbookChatExtraction).toHaveBeenCalledWith(
     'w1',
     expect.objectContaining({ model_id: 'm1', chat_ids: ['c1'], save: true }),
