@@ -13,6 +13,8 @@ import { collections } from './areas/collections.ts';
 import { control } from './areas/control.ts';
 import { conversations } from './areas/conversations.ts';
 import { education } from './areas/education.ts';
+import { extraction } from './areas/extraction.ts';
+import { feedback } from './areas/feedback.ts';
 import { identity } from './areas/identity.ts';
 import { runtime } from './areas/inference.ts';
 import { jobs } from './areas/jobs.ts';
@@ -121,6 +123,8 @@ function routes(platform: Platform) {
   api.route('/resources', resources(platform));
   api.route('/library', library(platform));
   api.route('/portfolios', projects(platform));
+  api.route('/corrections/teacher', feedback(platform));
+  api.route('/corrections', extraction(platform));
   api.route('/corrections', notebooks(platform));
   api.route('/learning/wrongbook', reviews(platform));
   api.route('/runtime-settings', runtimeSettings(platform));

@@ -192,6 +192,25 @@ export interface Mistake {
   updated_at: number;
 }
 
+/** Chats that are being read for mistakes, one after the other. */
+export interface Extraction {
+  id: string;
+  owner: string;
+  notebook_id: string;
+  chat_ids: string[];
+  model: string;
+  /** Files what it finds; otherwise the person looks through it first. */
+  save: boolean;
+  dedupe: boolean;
+  status: 'running' | 'completed' | 'failed';
+  error: string;
+  /** What each chat has given, as far as they are read. */
+  chat_results: Json[];
+  items: Json[];
+  duplicates: { item_id: string; question: string }[];
+  created_at: number;
+}
+
 /** A question like the one that went wrong. */
 export interface Variant {
   id: string;
@@ -385,6 +404,7 @@ export function openCollections(store: Store) {
     mistakes: store.collection<Mistake>('mistakes', {
       indexes: [['notebook_id', 'question_key'], ['notebook_id', 'created_at'], ['owner']],
     }),
+    extractions: store.collection<Extraction>('extractions', byOwner),
     variants: store.collection<Variant>('variants', { indexes: [['mistake_id'], ['owner']] }),
     projects: store.collection<Project>('projects', byOwner),
     quizzes: store.collection<Quiz>('quizzes', {

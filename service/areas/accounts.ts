@@ -14,6 +14,10 @@ const SYNTHETIC_DOMAIN = '@phone.tarnis.local';
 
 export const emailOf = ({ id, email }: Person) => email || `${id}${SYNTHETIC_DOMAIN}`;
 
+/** Enough of an address or number to tell people of one name apart. */
+export const maskedContact = ({ email, phone }: Pick<Person, 'email' | 'phone'>) =>
+  email.replace(/^(.)[^@]*/, '$1***') || maskPhone(phone);
+
 export const maskPhone = (phone: string) => phone && `${phone.slice(0, 3)}****${phone.slice(-4)}`;
 
 /** A person as session answers describe one. */

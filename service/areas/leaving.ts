@@ -67,8 +67,16 @@ function joined(from: Json, to: Json): Json {
 export function removePerson(platform: Platform, id: string) {
   const { chats, folders, resources, notices, contents, people } = platform;
   const { knowledgeBases, models, memberships, parentBindings, schoolProfiles } = platform;
-  const { classroomMembers, notebooks, mistakes, projects, quizzes, submissions, variants } =
-    platform;
+  const {
+    classroomMembers,
+    extractions,
+    notebooks,
+    mistakes,
+    projects,
+    quizzes,
+    submissions,
+    variants,
+  } = platform;
   platform.store.together(() => {
     endOtherSessions(platform, id);
     for (const chat of chats.all({ owner: id })) removeChat(platform, chat);
@@ -84,6 +92,7 @@ export function removePerson(platform: Platform, id: string) {
       resources.delete(resource.id);
     }
     const theirs = [
+      extractions,
       folders,
       notices,
       notebooks,

@@ -20,6 +20,29 @@ export async function modelFor(platform: Platform, person: Person, named: string
   return offered.find(({ id }) => !answersAtHome(platform, person, id))?.id ?? null;
 }
 
+interface Asker {
+  person: Person;
+  token: string;
+}
+
+/** Has a model do a piece of work, and reads the JSON that it answers with. */
+export async function askModel(
+  platform: Platform,
+  { person, token }: Asker,
+  model: string,
+  text: string,
+  { images = [], signal }: { images?: string[]; signal?: AbortSignal } = {},
+): Promise<Json> {
+  const messages = [{ role: 'user', content: text, images }];
+  const question = { ...readQuestion(person, token, { model }), messages, text };
+  const stop = AbortSignal.any([AbortSignal.timeout(PATIENCE), ...(signal ? [signal] : [])]);
+  let answer = '';
+  for await (const piece of answerOf(platform, question, stop)) {
+    if (typeof piece === 'string') answer += piece;
+  }
+  return jsonIn(answer);
+}
+
 /** Has a model do what the person waits for, and ends the request where it doesn't. */
 export async function askForJson(
   platform: Platform,
@@ -28,18 +51,8 @@ export async function askForJson(
   text: string,
   images: string[] = [],
 ): Promise<Json> {
-  const question = {
-    ...readQuestion(c.var.person, c.var.token, { model }),
-    messages: [{ role: 'user', content: text, images }],
-    text,
-  };
-  const stop = AbortSignal.any([AbortSignal.timeout(PATIENCE), c.req.raw.signal]);
-  let answer = '';
   try {
-    for await (const piece of answerOf(platform, question, stop)) {
-      if (typeof piece === 'string') answer += piece;
-    }
-    return jsonIn(answer);
+    return await askModel(platform, c.var, model, text, { images, signal: c.req.raw.signal });
   } catch {
     return refuse(
       c,

@@ -18,14 +18,19 @@ export function fileMistakes(platform: Platform, notebook: Notebook, list: Filed
   const duplicates: Mistake[] = [];
   store.together(() => {
     for (const mistake of list) {
-      const question_key = questionKey(mistake.data);
-      const known = question_key && mistakes.find({ notebook_id: notebook.id, question_key });
+      const known = knownMistake(platform, notebook, mistake.data);
       if (known) duplicates.push(known);
       else created.push(addMistake(platform, notebook, mistake));
     }
     if (created.length) notebooks.change(notebook.id, { updated_at: now() });
   });
   return { created, duplicates };
+}
+
+/** The mistake in a notebook that asks the same. */
+export function knownMistake({ mistakes }: Platform, { id }: Notebook, data: Json) {
+  const question_key = questionKey(data);
+  return question_key ? mistakes.find({ notebook_id: id, question_key }) : undefined;
 }
 
 /** Files what somebody got wrong by itself, where they haven't switched that off. */

@@ -33,7 +33,8 @@ interface ChatsWorld {
 
 /** What the students of the demo school got wrong this year, in every shape that sources have stored. */
 export function seedMistakes(platform: Platform) {
-  const { mistakes, notebooks, people, resources, variants } = platform;
+  const { contents, mistakes, notebooks, people, resources, variants } = platform;
+  const materials = world<Record<string, string>>('materials');
   const { settings, wrongbooks } = world<MistakesWorld>('mistakes');
   // Some pupils are known by their full name.
   const idOf = (person: string) => people.get(person)?.id ?? people.find({ name: person })?.id;
@@ -45,12 +46,15 @@ export function seedMistakes(platform: Platform) {
     const owner = idOf(notebook.owner);
     if (!owner) continue;
     for (const { id, filename, created_at } of files) {
+      const text = materials[id];
+      const bytes = Buffer.from(text);
+      contents.put(id, bytes);
       resources.put({
         id,
         owner,
         filename,
-        meta: { name: filename, size: 0, content_type: 'application/pdf' },
-        data: { status: 'completed', content: '' },
+        meta: { name: filename, size: bytes.length, content_type: 'text/plain' },
+        data: { status: 'completed', content: text },
         created_at,
         updated_at: created_at,
       });

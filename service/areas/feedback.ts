@@ -1,0 +1,103 @@
+import { randomUUID } from 'node:crypto';
+import { type Context, Hono } from 'hono';
+import { permitted } from '../base/access.ts';
+import {
+  active,
+  bodyOf,
+  type Json,
+  notFound,
+  now,
+  refuse,
+  textOf,
+  type Visit,
+} from '../base/http.ts';
+import { notebooksOf } from '../learning/mistakes.ts';
+import type { Platform } from '../platform.ts';
+import type { Mistake } from '../records.ts';
+import { classroomsOf, mayTeach, studentsOf, teachesStudent } from '../school/classrooms.ts';
+import { maskedContact } from './accounts.ts';
+import { describedMistake } from './notebooks.ts';
+
+/** What teachers write on the mistakes of their own students. */
+export function feedback(platform: Platform) {
+  const { classrooms, mistakes, people } = platform;
+  const taught = (c: Context<Visit>) =>
+    classroomsOf(platform, c.var.person).filter((room) => mayTeach(platform, c.var.person, room));
+  /** The mistake that the address names, of a student whom the person teaches. */
+  const named = (c: Context<Visit>) =>
+    permitted(c, mistakes, (person, { owner }) => teachesStudent(platform, person, owner));
+  const change = (c: Context<Visit>, { id }: Mistake, list: Json[]) =>
+    c.json({ feedback: mistakes.change(id, { feedback: list }).feedback });
+  const contentOf = async (c: Context<Visit>) => {
+    const content = textOf((await bodyOf(c)).content).trim();
+    return content || refuse(c, 400, '请先写下点评。', 'Please write your feedback first.');
+  };
+  /** A note is its author's to change; who answers for everything may take it away. */
+  const ownNote = (c: Context<Visit>, { feedback: list }: Mistake) => {
+    const note = list.find(({ id }) => id === c.req.param('note')) ?? notFound(c);
+    const { person } = c.var;
+    if (note.teacher_id !== person.id && person.role !== 'admin') {
+      refuse(c, 403, '只能修改自己写的点评。', 'You can only change your own feedback.');
+    }
+    return note;
+  };
+
+  return new Hono<Visit>()
+    .use(active)
+    .get('/classrooms', (c) =>
+      c.json({
+        classrooms: taught(c).map((room) => ({
+          id: room.id,
+          name: room.name,
+          student_count: studentsOf(platform, room).length,
+        })),
+      }),
+    )
+    .get('/classrooms/:id/students', (c) => {
+      const room = permitted(c, classrooms, (person, found) => mayTeach(platform, person, found));
+      const students = studentsOf(platform, room).flatMap(({ user_id }) => {
+        const student = people.get(user_id);
+        return student
+          ? [{ id: student.id, name: student.name, email_masked: maskedContact(student) }]
+          : [];
+      });
+      return c.json({ students });
+    })
+    .get('/students/:id/wrongbook', (c) => {
+      const student = permitted(c, people, (person, { id }) =>
+        teachesStudent(platform, person, id),
+      );
+      const wrongbooks = notebooksOf(platform, student).map(({ id, name }) => ({
+        id,
+        name,
+        items: mistakes.all({ notebook_id: id }, { latest: 'created_at' }).map(describedMistake),
+      }));
+      return c.json({ wrongbooks });
+    })
+    .post('/wrongbook-items/:id/feedback', async (c) => {
+      const content = await contentOf(c);
+      const mistake = named(c);
+      const { id: teacher_id, name: teacher_name } = c.var.person;
+      const note = { id: randomUUID(), content, teacher_id, teacher_name, created_at: now() };
+      return change(c, mistake, [...mistake.feedback, note]);
+    })
+    .put('/wrongbook-items/:id/feedback/:note', async (c) => {
+      const content = await contentOf(c);
+      const mistake = named(c);
+      const note = ownNote(c, mistake);
+      return change(
+        c,
+        mistake,
+        mistake.feedback.map((one) => (one === note ? { ...note, content } : one)),
+      );
+    })
+    .delete('/wrongbook-items/:id/feedback/:note', (c) => {
+      const mistake = named(c);
+      const note = ownNote(c, mistake);
+      return change(
+        c,
+        mistake,
+        mistake.feedback.filter((one) => one !== note),
+      );
+    });
+}

@@ -1,0 +1,117 @@
+import { expect, test } from 'vitest';
+import type { Json } from './base/http.ts';
+import { mistakesInTalk, mistakesInText } from './learning/reading.ts';
+import { startService } from './testService.ts';
+
+const { as, platform, signIn } = await startService();
+const [student, teacher, stranger] = await Promise.all(
+  ['student', 'teacher', 'he'].map(async (person) => as(await signIn(person))),
+);
+
+const PAPER = `得分：22 / 40
+1. 浮力的方向总是＿＿＿＿。
+我的答案：竖直向上　✓
+
+2. 潜水艇上浮，靠的是＿＿＿＿。
+我的答案：增大浮力　✗　得 2 分
+正确答案：减小自身重力
+错因：变的是重力
+
+3. 正确的是（　　）
+A. 铁块沉底
+B. 木块沉底
+我的答案：B ✗
+正确答案：A
+
+下次再做一遍。`;
+
+test.each<[string, string, string[]]>([
+  ['a corrected paper', PAPER, ['增大浮力 > 减小自身重力', 'B > A']],
+  [
+    'a teacher’s marks',
+    '1. It smells ____ (good / well).\n→ well\n郑老师：后面接形容词。改为：good\n\n2. We live here.\n→ since\n郑老师：✓ 进步了！',
+    ['well > good'],
+  ],
+  [
+    'notes',
+    '周末要带圆规。\n\n老师问：玉米是种子还是果实？我抢着说“种子”，正确的是“果实”。',
+    ['种子 > 果实'],
+  ],
+  ['a text without mistakes', '勾股定理的五道练习全对。为什么机械效率到不了 100%？', []],
+])('%s gives the mistakes in it and no other', (_, text, expected) => {
+  expect(
+    mistakesInText(text).map((one) => `${one.student_answer} > ${one.correct_answer}`),
+  ).toEqual(expected);
+});
+
+test('a chat tells the right answer in its reply', () => {
+  const [found] = mistakesInTalk(
+    '三角形的面积是多少？我算出来是 $18$。',
+    '只差一步：\n\n$$S=\\frac12\\times3\\times6=9$$',
+  );
+  expect(found).toMatchObject({
+    question: '三角形的面积是多少？',
+    student_answer: '$18$',
+    correct_answer: '$9$',
+  });
+});
+
+test('chats are read for mistakes; known ones are named, and only what is confirmed is saved', async () => {
+  const chat_ids = platform.chats
+    .all({ folder_id: platform.notebooks.get('7')!.folder_id })
+    .map(({ id }) => id);
+  const path = '/corrections/7/extract/chats/jobs';
+  const { job_id, status } = await student.read('POST', path, {
+    chat_ids,
+    save: false,
+    dedupe: true,
+  });
+  expect(status).toBe('running');
+  const job = await expect
+    .poll(() => student.read('GET', `${path}/${job_id}`))
+    .toMatchObject({ status: 'completed' })
+    .then(() =>
+      student.read<{ result: Json & { items: Json[]; duplicates: Json[] } }>(
+        'GET',
+        `${path}/${job_id}`,
+      ),
+    );
+  const { items, duplicates } = job.result;
+  expect(duplicates.map(({ item_id }) => item_id)).toContain('phy-float-iron-wood');
+  expect(items.map(({ correct_answer }) => correct_answer)).toEqual(
+    expect.arrayContaining(['C', '海南']),
+  );
+
+  const before = platform.mistakes.count({ notebook_id: '7' });
+  const save = () => student.read('POST', '/corrections/7/extract/save', { items, dedupe: true });
+  expect(await save()).toMatchObject({ count: items.length, duplicate_count: 0 });
+  expect(await save()).toMatchObject({ count: 0, duplicate_count: items.length });
+  expect(platform.mistakes.count({ notebook_id: '7' })).toBe(before + items.length);
+  expect((await teacher.send('GET', `${path}/${job_id}`)).status).toBe(404);
+});
+
+test('a picture without a model that sees is refused, and a file gives its mistakes once', async () => {
+  const image = await student.send('POST', '/corrections/7/extract/image/float-test', {
+    count: 10,
+  });
+  expect(image.status).toBe(422);
+  const ingest = () => student.read('POST', '/corrections/29/ingest/file/float-test', {});
+  expect(await ingest()).toMatchObject({ count: 4, duplicate_count: 0 });
+  expect(await ingest()).toMatchObject({ count: 0, duplicate_count: 4 });
+});
+
+test('a teacher comments the mistakes of their own students, and changes only their own notes', async () => {
+  const path = '/corrections/teacher/wrongbook-items/phy-lever-arm/feedback';
+  expect((await stranger.send('POST', path, { content: '再想想' })).status).toBe(404);
+  expect(
+    (await stranger.send('GET', '/corrections/teacher/students/student/wrongbook')).status,
+  ).toBe(404);
+  const { feedback } = await teacher.read<{ feedback: Json[] }>('POST', path, {
+    content: ' 再想想 ',
+  });
+  const [byLiu, own] = feedback;
+  expect(own).toMatchObject({ content: '再想想', teacher_name: '陈雨桐' });
+  expect((await teacher.send('PUT', `${path}/${byLiu.id}`, { content: 'x' })).status).toBe(403);
+  await teacher.read('DELETE', `${path}/${own.id}`);
+  expect(platform.mistakes.get('phy-lever-arm')!.feedback).toEqual([byLiu]);
+});

@@ -1,0 +1,184 @@
+import { type Json, textOf } from '../base/http.ts';
+
+// Finds mistakes in what students write themselves, by the words and signs that mark one: their own answer,
+// and the right one. A question without both is no mistake that could be told from the text.
+
+export interface ReadMistake {
+  question: string;
+  options?: { label: string; text: string }[];
+  student_answer: string;
+  answer: string;
+  correct_answer: string;
+  analysis?: string;
+  mistake_reason?: string;
+  type: 'choice' | 'blank' | 'judge' | 'short';
+  /** How sure the reading is, up to 1. */
+  confidence: number;
+}
+
+const NUMBER = /^\s*(?:第\s*)?\d{1,3}\s*(?:题\s*)?[.．、)）:：]\s*/;
+const LABELS = {
+  student:
+    /^\s*(?:(?:我|学生|你)的(?:答案|作答)|(?:my|student|student's|your) answer)\s*[:：]\s*|^\s*(?:→|->|=>)\s*/i,
+  correct: /^\s*(?:正确答案|参考答案|标准答案|答案|(?:correct )?answer|key)\s*[:：]\s*/i,
+  reason: /^\s*(?:错因|错误原因|原因|reason|why)\s*[:：]\s*/i,
+  analysis: /^\s*(?:解析|分析|analysis|explanation)\s*[:：]\s*/i,
+};
+type Field = keyof typeof LABELS;
+const OPTION = /^\s*([A-H])\s*[.．、)）:：]\s*(.+)$/;
+const CORRECTED = /^(.*?)(?:改为|应为|应该是|should be|correct(?:ed)?)\s*[:：]\s*(.+)$/i;
+const MARK = /\s*[✓✔✗✘√×].*$/u;
+const RIGHT = /[✓✔√]/u;
+
+/** An answer within a sentence: quoted, a formula, a letter, or the words up to the next stop. */
+const ANSWER = '(“[^”]+”|"[^"]+"|\\$[^$]+\\$|[A-H](?![a-zA-Z])|[^，。,;；！!？?]{1,40})';
+const OWN = new RegExp(
+  `我(?:又|就|抢着|这次|还)?(?:[^。？！]{0,24}?)(?:写(?:成|了|的是)?|列的是|选(?:了|的是|的)?|说|填(?:了|的是)?|算出来是|答(?:了|的是)?|所以面积是)\\s*${ANSWER}`,
+);
+const WORKED_OUT = new RegExp(`(?:算出来是|得到的是|结果是|所以[^，。]{0,8}是)\\s*${ANSWER}`);
+const TOLD = new RegExp(`(?:应该是|正确的是|正确答案是|答案是|应当是|应选)\\s*${ANSWER}`);
+
+/** Mistakes in a corrected paper, in notes, or in one question that was pasted with its answers. */
+export function mistakesInText(text: string): ReadMistake[] {
+  const lines = text.replaceAll('\r\n', '\n').split('\n');
+  const starts = lines.flatMap((line, at) => (NUMBER.test(line) ? [at] : []));
+  const blocks = starts.length
+    ? starts.map((start, at) => lines.slice(start, starts[at + 1]))
+    : [lines];
+  const labelled = blocks.flatMap(readLabelled);
+  return labelled.length ? labelled : text.split(/\n\s*\n/).flatMap((part) => readProse(part));
+}
+
+/** What a student asked about an answer of theirs, as far as the reply names the right one. */
+export function mistakesInTalk(asked: string, reply: string): ReadMistake[] {
+  const labelled = mistakesInText(asked).map((found) => ({ ...found, analysis: reply }));
+  return labelled.length ? labelled : readProse(asked, reply);
+}
+
+function readLabelled(lines: string[]): ReadMistake[] {
+  const found: Record<Field, string[]> = { student: [], correct: [], reason: [], analysis: [] };
+  const question: string[] = [];
+  const options: { label: string; text: string }[] = [];
+  let field: Field | undefined;
+  let isRight = false;
+  for (const line of lines) {
+    if (!line.trim()) {
+      if (field) field = undefined;
+      continue;
+    }
+    const labelled = (Object.keys(LABELS) as Field[]).find((name) => LABELS[name].test(line));
+    if (labelled) {
+      field = labelled;
+      const text = line.replace(LABELS[labelled], '');
+      if (field === 'student') isRight = RIGHT.test(text);
+      found[field].push(text.replace(MARK, '').trim());
+      continue;
+    }
+    const corrected = found.student.length ? CORRECTED.exec(line) : null;
+    if (corrected) {
+      const why = corrected[1].replace(/^[^：:，。]{1,8}[：:]/, '').trim();
+      if (why) found.reason.push(why);
+      found.correct.push(corrected[2].trim());
+    } else if (found.student.length) isRight ||= RIGHT.test(line);
+    else {
+      const option = OPTION.exec(line);
+      if (option) options.push({ label: option[1], text: option[2].trim() });
+      else question.push(line.replace(question.length ? '' : NUMBER, '').trim());
+    }
+  }
+  const all = (name: Field) => found[name].join('\n').trim();
+  if (isRight && !all('correct')) return [];
+  return mistakeOf(question.join('\n'), options, all('student'), all('correct'), 0.95, {
+    mistake_reason: all('reason'),
+    analysis: all('analysis'),
+  });
+}
+
+/** “一粒玉米是种子还是果实？我抢着说“种子”，正确的是“果实”。” */
+function readProse(text: string, reply = ''): ReadMistake[] {
+  const own = OWN.exec(text) ?? WORKED_OUT.exec(text);
+  if (!own) return [];
+  const said = TOLD.exec(text.slice(own.index + own[0].length)) ?? TOLD.exec(reply);
+  const student = unquoted(own[1]);
+  const correct = said ? unquoted(said[1]) : rightIn(reply, student);
+  const before = text.slice(0, own.index).trim();
+  const options = before.split('\n').flatMap((line) => {
+    const option = OPTION.exec(line);
+    return option ? [{ label: option[1], text: option[2].trim() }] : [];
+  });
+  const asked = before
+    .split('\n')
+    .filter((line) => !OPTION.test(line))
+    .join('\n')
+    .replace(/^[^？?＿_]*?(?:填空|一道|问|填图)[^：:？?]*[：:]/, '')
+    // What follows the question is how the student came to the answer.
+    .replace(/(?<=[？?。）)＿_])\s*(?:\n\s*\n|这次我|我)[^]*$/, '')
+    .replace(/这次$/, '')
+    .trim();
+  const isQuestion = /[？?]|[＿_]{2,}|（\s*）|求|解释/.test(asked);
+  if (!isQuestion) return [];
+  return mistakeOf(asked, options, student, correct, said ? 0.85 : 0.6, {
+    analysis: reply,
+  });
+}
+
+/** What a reply stresses, or where its last formula ends when the answer was a number. */
+function rightIn(reply: string, student: string) {
+  const resultsIn = (end: RegExp) => [...reply.matchAll(end)].map(([, result]) => result.trim());
+  const result = [
+    ...resultsIn(/=\s*([^=$]+?)\s*\$(?!\$)/g),
+    ...resultsIn(/=\s*([^=$]+?)\s*\$\$/g),
+  ].at(-1);
+  if (student.startsWith('$') && result) return `$${result}$`;
+  return /是\s*\*\*([^*]{1,40})\*\*/.exec(reply)?.[1] ?? /译成“([^”]+)”/.exec(reply)?.[1] ?? '';
+}
+
+const unquoted = (text: string) =>
+  text
+    .trim()
+    .replace(/^[“"](.*)[”"]$/s, '$1')
+    .trim();
+const plain = (text: string) => text.replace(/[\s。.，,；;“”"$]/g, '').toLowerCase();
+
+function mistakeOf(
+  question: string,
+  options: { label: string; text: string }[],
+  student: string,
+  correct: string,
+  confidence: number,
+  more: Pick<ReadMistake, 'mistake_reason' | 'analysis'>,
+): ReadMistake[] {
+  if (!question.trim() || !student || !correct || plain(student) === plain(correct)) return [];
+  const isTruth = [student, correct].every((answer) =>
+    /^(?:[√×对错]|正确|错误|true|false)$/i.test(answer),
+  );
+  const type = options.length
+    ? 'choice'
+    : isTruth
+      ? 'judge'
+      : /[＿_]{2,}/.test(question)
+        ? 'blank'
+        : 'short';
+  const filled = Object.fromEntries(Object.entries(more).filter(([, text]) => text));
+  return [
+    {
+      question: question.trim(),
+      ...(options.length && { options }),
+      student_answer: student,
+      answer: correct,
+      correct_answer: correct,
+      ...filled,
+      type,
+      confidence,
+    },
+  ];
+}
+
+/** The question and its answers as a notebook keeps them; the points are those that the person has met. */
+export function asMistake(found: ReadMistake, knownPoints: string[], more: Json = {}): Json {
+  const text = [found.question, found.mistake_reason, found.analysis].map(textOf).join('\n');
+  const points = knownPoints
+    .filter((point) => point.length > 1 && text.includes(point))
+    .slice(0, 4);
+  return { ...found, ...more, knowledge_points: points, tags: points };
+}
