@@ -13,7 +13,7 @@ export interface FiledMistake {
 
 /** Files mistakes in a notebook. What is in it already stays as it is, and is named as a duplicate. */
 export function fileMistakes(platform: Platform, notebook: Notebook, list: FiledMistake[]) {
-  const { mistakes, notebooks, store } = platform;
+  const { notebooks, store } = platform;
   const created: Mistake[] = [];
   const duplicates: Mistake[] = [];
   store.together(() => {

@@ -4,6 +4,7 @@ import { textKey } from '#base/textKey.ts';
 export const WRONGBOOK_DETAIL_PANELS = [
   { id: 'items', labelKey: textKey('Mistakes') },
   { id: 'review', labelKey: textKey('Review') },
+  { id: 'import', labelKey: textKey('Import') },
   { id: 'more', labelKey: textKey('More') },
 ] as const;
 export type WrongbookTab = (typeof WRONGBOOK_DETAIL_PANELS)[number]['id'];
@@ -11,6 +12,8 @@ export type WrongbookTab = (typeof WRONGBOOK_DETAIL_PANELS)[number]['id'];
 const SECTIONS = {
   items: { tab: 'items', section: 'items' },
   review: { tab: 'review', section: 'review' },
+  import: { tab: 'import', section: 'import' },
+  extract: { tab: 'import', section: 'extract' },
   more: { tab: 'more', section: 'overview' },
   overview: { tab: 'more', section: 'overview' },
   chat: { tab: 'more', section: 'chat' },
@@ -28,6 +31,20 @@ export const WRONGBOOK_GUIDE_STEPS: { titleKey: string; bodyKey: string; panel: 
       titleKey: textKey('Here is your smart wrongbook'),
       bodyKey: textKey(
         'Overview shows archived chats, extracted mistakes, source files, and export readiness in one place.',
+      ),
+      panel: 'overview',
+    },
+    {
+      titleKey: textKey('AI extracts mistakes from chats'),
+      bodyKey: textKey(
+        'AI Cleanup turns archived conversations into structured cards with the question, student answer, correct answer, knowledge points, and source messages.',
+      ),
+      panel: 'extract',
+    },
+    {
+      titleKey: textKey('Export a review pack with one click'),
+      bodyKey: textKey(
+        'Use PDF, DOCX, or the complete archive export to turn wrongbook items into a readable review document.',
       ),
       panel: 'overview',
     },

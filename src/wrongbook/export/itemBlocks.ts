@@ -1,0 +1,43 @@
+import type { WrongbookItem } from '#api/wrongbook.ts';
+import { PALETTE } from '#documents/palette.ts';
+import {
+  getItemAnalysis,
+  getItemAnswer,
+  getItemKnowledgePoints,
+  getItemMistakeReason,
+  getItemStudentAnswer,
+  getItemTags,
+  getItemTitle,
+} from '#wrongbook/record/item.ts';
+import { type Language, stringifyValue } from '#wrongbook/record/values.ts';
+
+export interface PaperField {
+  label: string;
+  text: string;
+  accent: string;
+  fill: string;
+}
+
+/** What stands on paper of a mistake, in its order. Empty fields are left out by whoever writes them. */
+export function paperFields(item: WrongbookItem, index: number, language: Language) {
+  const { t } = language;
+  const field = (label: string, value: unknown, accent: string, fill: string): PaperField => ({
+    label,
+    text: stringifyValue(value).trim(),
+    accent,
+    fill,
+  });
+  const { brand, brandSoft, surface, muted } = PALETTE;
+  const { amber, amberSoft, green, greenSoft, red, redSoft } = PALETTE;
+  return {
+    question: field(t('Question'), getItemTitle(item, index, language), brand, surface),
+    student: field(t('Student Answer'), getItemStudentAnswer(item), amber, amberSoft),
+    correct: field(t('Correct Answer'), getItemAnswer(item), green, greenSoft),
+    rest: [
+      field(t('Analysis'), getItemAnalysis(item), brand, brandSoft),
+      field(t('Mistake Reason'), getItemMistakeReason(item), red, redSoft),
+      field(t('Knowledge Points'), getItemKnowledgePoints(item).join(' / '), brand, surface),
+      field(t('Tags'), getItemTags(item).join(' / '), muted, surface),
+    ],
+  };
+}

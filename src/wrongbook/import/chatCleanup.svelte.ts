@@ -1,0 +1,216 @@
+import { get } from 'svelte/store';
+import { SvelteSet } from 'svelte/reactivity';
+import { isGone } from '#api/failure.ts';
+import {
+  getWrongbookChatExtractionJob,
+  saveWrongbookExtractedItems,
+  startWrongbookChatExtraction,
+  type WrongbookExtraction,
+  type WrongbookExtractionJob,
+} from '#api/wrongbook.ts';
+import { localStore } from '#base/browserStorage.ts';
+import { wait } from '#base/idle.ts';
+import { asRecord, isRecord, parseJson, type UnknownRecord } from '#base/records.ts';
+import { textKey } from '#base/textKey.ts';
+import { i18n } from '#locales/i18n.ts';
+import { chatHasContent } from '#wrongbook/record/chats.ts';
+import { formatTokenUsage } from '#wrongbook/record/tokenUsage.ts';
+import type { WrongbookDetail } from '#wrongbook/wrongbookDetail.svelte.ts';
+
+const LONGEST = 30 * 60_000;
+const PAUSE = 2500;
+const FAILED = textKey('AI cleanup failed. Please try again later.');
+
+export type CleanupScope = 'current' | 'selected' | 'all';
+
+/** A job that the service works on, also while nobody looks. */
+interface StoredJob {
+  jobId: string;
+  save: boolean;
+}
+interface ChatResult extends UnknownRecord {
+  chat_id?: string;
+  chat_title?: string;
+}
+
+const listOf = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : []);
+
+/** Lets a model find the mistakes in archived chats, to be looked through or saved at once. */
+export class ChatCleanup {
+  readonly selected = new SvelteSet<string>();
+  dedupe = $state(true);
+  /** What was found and waits to be confirmed. */
+  preview = $state.raw<UnknownRecord[]>([]);
+  duplicates = $state.raw<UnknownRecord[]>([]);
+  results = $state.raw<ChatResult[]>([]);
+  usage = $state('');
+  /** How far it is; empty when nothing runs. */
+  progress = $state('');
+  readonly isRunning = $derived(this.progress !== '');
+
+  readonly #detail: WrongbookDetail;
+  readonly #onSaved: () => void;
+  #isOpen = true;
+
+  readonly chats = $derived.by(() => this.#detail.sortedRelatedChats.filter(chatHasContent));
+
+  constructor(detail: WrongbookDetail, onSaved: () => void) {
+    this.#detail = detail;
+    this.#onSaved = onSaved;
+  }
+
+  get #key() {
+    return `tarnis.wrongbook.extract-job.${this.#detail.id}`;
+  }
+
+  /** The job goes on without the page, and is found again by the next visit. */
+  close() {
+    this.#isOpen = false;
+  }
+
+  #idsOf(scope: CleanupScope): string[] {
+    const all = this.chats.map(({ id }) => id);
+    if (scope === 'all') return all;
+    if (scope === 'selected') return [...this.selected].filter((id) => all.includes(id));
+    const { shownChat } = this.#detail;
+    return (all.includes(shownChat) ? [shownChat] : all).slice(0, 1);
+  }
+
+  async start(scope: CleanupScope, save = false) {
+    const { actions, selectedModel, id } = this.#detail;
+    const chat_ids = this.#idsOf(scope);
+    if (this.isRunning) return;
+    if (!selectedModel) return actions.fail(textKey('Select a model for cleanup first'));
+    if (!chat_ids.length)
+      return actions.fail(textKey('This wrongbook has no archived chats to clean up'));
+    this.preview = this.duplicates = this.results = [];
+    this.usage = '';
+    this.progress = save
+      ? textKey('AI cleanup has started and is saving in the background')
+      : textKey('AI cleanup has started and is generating a preview in the background');
+    await this.#finish(async () => {
+      const job = await startWrongbookChatExtraction(id, {
+        model_id: selectedModel,
+        chat_ids,
+        save,
+        dedupe: this.dedupe,
+        strict_validation: true,
+      });
+      if (!job.job_id) throw textKey('Failed to create cleanup job. Please try again later.');
+      const stored = { jobId: job.job_id, save };
+      localStore.write(this.#key, JSON.stringify(stored));
+      return this.#follow(stored, job);
+    });
+  }
+
+  /** Goes on with what an earlier visit has begun. */
+  async resume() {
+    const { jobId, save } = asRecord(parseJson(localStore.read(this.#key), {}));
+    if (typeof jobId !== 'string' || !jobId) return;
+    this.progress = textKey('Resuming your AI cleanup job…');
+    await this.#finish(() => this.#follow({ jobId, save: save === true }));
+  }
+
+  /** Tells how a job ended, whoever has begun it. */
+  async #finish(run: () => Promise<string | undefined>) {
+    const { actions } = this.#detail;
+    await actions.run(
+      'cleanup',
+      run,
+      textKey('AI cleanup failed. Check the model or try again later.'),
+    );
+    this.progress = '';
+  }
+
+  /** Asks after a job until it is done. Without a connection it asks again. */
+  async #follow({ jobId, save }: StoredJob, first?: WrongbookExtractionJob) {
+    const { t } = get(i18n);
+    const begun = Date.now();
+    let job = first;
+    while (this.#isOpen) {
+      if (job?.status === 'completed') {
+        localStore.remove(this.#key);
+        return this.#take(job.result ?? {}, save);
+      }
+      if (job?.status === 'failed') {
+        localStore.remove(this.#key);
+        throw job.error || FAILED;
+      }
+      const waited = Date.now() - begun;
+      if (waited > LONGEST) {
+        return t(
+          'AI cleanup is still running in the background. Progress resumes when you return.',
+        );
+      }
+      const seconds = Math.max(1, Math.round(waited / 1000));
+      if (job) {
+        const values = { seconds, count: seconds };
+        this.progress = save
+          ? t('AI is cleaning up and saving in the background. Waited {{seconds}} seconds.', values)
+          : t('AI is generating a preview in the background. Waited {{seconds}} seconds.', values);
+        await wait(PAUSE);
+      }
+      job = await this.#ask(jobId);
+    }
+    return undefined;
+  }
+
+  async #ask(jobId: string): Promise<WrongbookExtractionJob> {
+    try {
+      return await getWrongbookChatExtractionJob(this.#detail.id, jobId);
+    } catch (failure) {
+      return isGone(failure) ? { status: 'failed' } : {};
+    }
+  }
+
+  async #take(result: WrongbookExtraction, save: boolean) {
+    const { t } = get(i18n);
+    const found = asRecord(result);
+    this.results = listOf(found.chat_results) as ChatResult[];
+    this.duplicates = listOf(result.duplicates);
+    this.usage = formatTokenUsage(result.token_usage, get(i18n));
+    const usage = this.usage && t('; {{usage}}', { usage: this.usage });
+    if (!save) {
+      this.preview = result.items ?? [];
+      const duplicates = this.#skipped(this.duplicates.length);
+      return t('Generated {{count}} preview items{{duplicates}}{{usage}}', {
+        count: this.preview.length,
+        duplicates,
+        usage,
+      });
+    }
+    await this.#detail.reload();
+    this.#onSaved();
+    return t('Cleaned up and saved {{count}} mistakes{{duplicates}}{{usage}}', {
+      count: Number(found.saved_count ?? result.count) || 0,
+      duplicates: this.#skipped(result.duplicate_count),
+      usage,
+    });
+  }
+
+  #skipped(count = 0) {
+    return count ? get(i18n).t(', skipped {{count}} duplicates', { count }) : '';
+  }
+
+  savePreview() {
+    const items = this.preview;
+    if (!items.length) return;
+    const { id, selectedModel, actions } = this.#detail;
+    return actions.run(
+      'savePreview',
+      async () => {
+        const request = { items, model_id: selectedModel, dedupe: this.dedupe };
+        const saved = await saveWrongbookExtractedItems(id, request);
+        this.duplicates = listOf(saved.duplicates);
+        this.preview = [];
+        await this.#detail.reload();
+        this.#onSaved();
+        return get(i18n).t('Saved {{count}} mistakes{{duplicates}}', {
+          count: saved.count ?? 0,
+          duplicates: this.#skipped(saved.duplicate_count),
+        });
+      },
+      textKey('Failed to save cleanup results'),
+    );
+  }
+}
