@@ -65,3 +65,34 @@ test('one deletion is taken back, another holds although the page is left at onc
     )
     .toEqual(['乙', '丙']);
 });
+
+test('a pasted text fills the form, a file gives its mistakes, and three of them are printed', async ({
+  page,
+}) => {
+  const items = await openWrongbook(page, []);
+  const paper = (number: number) => `题目 ${number}＿＿。\n我的答案：错\n正确答案：${number}`;
+  await page.getByRole('button', { name: '手动添加错题' }).click();
+  await page.getByLabel('粘贴题目').fill(paper(1));
+  await page.getByRole('button', { name: 'AI 填写表单' }).click();
+  await expect(page.getByLabel('正确答案')).toHaveValue('1');
+  await page.getByRole('button', { name: '添加错题' }).last().click();
+  await expect(page.getByText('错题已添加')).toBeVisible();
+
+  await page.getByRole('tab', { name: '导入' }).click();
+  await page.locator('input[type=file]').setInputFiles({
+    name: '小测.txt',
+    mimeType: 'text/plain',
+    buffer: Buffer.from([2, 3, 4].map((number) => `${number}. ${paper(number)}`).join('\n\n')),
+  });
+  await page.getByRole('button', { name: '提取错题' }).click();
+  await expect(page.getByText('显示 4 / 4 道')).toBeVisible();
+  expect(await items()).toHaveLength(4);
+
+  for (const number of [1, 2, 3]) await page.getByLabel(`选择错题 ${number}`).check();
+  const [file] = await Promise.all([
+    page.waitForEvent('download'),
+    page.getByRole('button', { name: 'PDF', exact: true }).click(),
+  ]);
+  expect(file.suggestedFilename()).toBe('期末.pdf');
+  await expect(page.getByText('PDF 已导出')).toBeVisible();
+});

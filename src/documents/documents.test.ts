@@ -44,8 +44,8 @@ test.each([
 });
 
 test('Word has tables', async () => {
-  const html = await wordOf('| 元素 | 个数 |\n|---|---|\n| 氢 | $2$ |');
+  const html = await wordOf('| 元素 | 个数 |\n|---|---|\n| 氢 | $x_1^{12}$ |');
   expect(html.replace(/<\/?(?:table|thead|tbody|p|strong)>/g, '')).toBe(
-    '<tr><th>元素</th><th>个数</th></tr><tr><td>氢</td><td>2</td></tr> ',
+    '<tr><th>元素</th><th>个数</th></tr><tr><td>氢</td><td>x₁¹²</td></tr> ',
   );
 });

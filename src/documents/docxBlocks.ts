@@ -22,6 +22,7 @@ import { getMarkdownTokens } from '#content/lexer.ts';
 import { extractMarkedTokenText } from '#content/tokenText.ts';
 import { PALETTE } from '#documents/palette.ts';
 import { paperBlocks, type PaperBlock } from '#documents/paperBlocks.ts';
+import { smallFigures } from '#documents/smallFigures.ts';
 
 /**
  * Markdown as paragraphs and tables of a Word document. Sizes are half points, distances twentieths of
@@ -234,7 +235,9 @@ function readRuns(tokens: Token[], style: Style, run: Run): ParagraphChild[] {
         return [];
       case 'inlineKatex':
       case 'blockKatex':
-        return words(style.formulasAsWritten ? token.raw.trim() : extractMarkedTokenText(token));
+        return words(
+          style.formulasAsWritten ? token.raw.trim() : smallFigures(extractMarkedTokenText(token)),
+        );
       default: {
         const { tokens } = token as Tokens.Generic;
         if (tokens?.length) return readRuns(tokens, style, run);

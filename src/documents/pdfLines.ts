@@ -7,6 +7,7 @@ import { extractMarkedTokenText, getMarkedCellText, tidyTokenText } from '#conte
 import { PALETTE } from '#documents/palette.ts';
 import { paperBlocks } from '#documents/paperBlocks.ts';
 import type { PdfPages } from '#documents/pdfPages.ts';
+import { smallFigures } from '#documents/smallFigures.ts';
 
 /** One line of a text on paper. Lengths are millimetres, sizes points. */
 export interface PdfLine {
@@ -22,18 +23,16 @@ export interface PdfLine {
 const PLAIN = { size: 10.5, color: PALETTE.ink, indent: 0, gap: 0, height: 5.6 };
 const NARROWEST = 20;
 
-const LOWERED = '₀₁₂₃₄₅₆₇₈₉₊₋';
-const RAISED = '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻';
-
 /** Plain text has no pictures, nothing to click, and no small type. */
 function forPaper(token: Token, imageLabel: string): Token {
   const { type, text, href, tokens } = token as Tokens.Generic;
   const plain = (text: string) => ({ type: 'text', raw: text, text }) as Token;
   if (type === 'image') return plain(`[${text || imageLabel}]`);
   const inside = tokens?.map((inner) => forPaper(inner, imageLabel)) ?? [];
-  const small = type === 'sub' ? LOWERED : type === 'sup' ? RAISED : '';
-  if (small && /^[\d+-]+$/.test(text))
-    return plain(text.replace(/./g, (sign: string) => small['0123456789+-'.indexOf(sign)]));
+  if (type === 'sub') return plain(smallFigures(`_{${text}}`, text));
+  if (type === 'sup') return plain(smallFigures(`^{${text}}`, text));
+  if (/^(?:inline|block)Katex$/.test(type))
+    return plain(smallFigures(extractMarkedTokenText(token)));
   if (type === 'link' && safeWebUrl(href) && extractMarkedTokenText(inside) !== href)
     inside.push(plain(` (${href})`));
   return inside.length ? ({ ...token, tokens: inside } as Token) : token;

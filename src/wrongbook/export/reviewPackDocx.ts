@@ -137,8 +137,8 @@ const table = (...rows: TableCell[][]) =>
     rows: rows.map((children) => new TableRow({ cantSplit: true, children })),
   });
 
-/** A bar of colour beside what it marks. Long texts may go on over the page. */
-function marked(accent: string, fill: string, children: Block[]) {
+/** A bar of colour beside what it marks. Only a long text may go on over the page. */
+function marked(accent: string, fill: string, children: Block[], isLong = false) {
   const edge = { style: BorderStyle.SINGLE, size: 6, color: accent };
   const bar = cell([paragraph('', { size: 2 })], 2, accent, {
     borders: { top: edge, right: edge, bottom: edge, left: edge },
@@ -146,7 +146,7 @@ function marked(accent: string, fill: string, children: Block[]) {
   });
   return new Table({
     width: { size: 100, type: WidthType.PERCENTAGE },
-    rows: [new TableRow({ children: [bar, cell(children, 98, fill)] })],
+    rows: [new TableRow({ cantSplit: !isLong, children: [bar, cell(children, 98, fill)] })],
   });
 }
 
@@ -161,7 +161,7 @@ const documentHead = ({ title, subtitle }: ReviewPack): Block[] => [
 function callout({ label, text, accent, fill }: PaperField, language: Language): Block[] {
   if (!text) return [];
   const name = paragraph(label, { size: 18, bold: true, color: accent }, { keepNext: true });
-  return [marked(accent, fill, [name, ...markdown(text, language)]), gap(80)];
+  return [marked(accent, fill, [name, ...markdown(text, language)], text.length > 800), gap(80)];
 }
 
 function mistake(item: WrongbookItem, index: number, language: Language): Block[] {
@@ -196,7 +196,13 @@ function mistake(item: WrongbookItem, index: number, language: Language): Block[
           table(
             [
               cell(
-                [paragraph(t('Options'), { size: 18, bold: true, color: brand })],
+                [
+                  paragraph(
+                    t('Options'),
+                    { size: 18, bold: true, color: brand },
+                    { keepNext: true },
+                  ),
+                ],
                 100,
                 surface,
                 { columnSpan: 2 },
