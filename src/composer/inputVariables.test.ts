@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { fillVariables, parseInputVariableSpecs, variableLabel } from '#composer/inputVariables.ts';
+import { readPosition } from '#composer/mapPosition.ts';
 
 test.each([
   ['nothing to fill in', 'Plain { text } and {{ two words }}', []],
@@ -49,4 +50,15 @@ test('values replace their blanks, whatever they hold, and leave the others', ()
   expect(fillVariables(text, { count: 5, total: "$& '$1'", done: false, note: '' })).toBe(
     "5 of $& '$1', false {{constructor}}",
   );
+});
+
+test.each([
+  ['30.2741, 120.1551', [30.2741, 120.1551]],
+  ['30，120', [30, 120]],
+  ['<b>1</b>, 2', null],
+  ['91, 10', null],
+  ['30', null],
+  [', ', null],
+])('%j is the place %j', (text, place) => {
+  expect(readPosition(text)).toEqual(place);
 });

@@ -1,3 +1,5 @@
+import type { CatalogModel } from '#api/assistants.ts';
+import type { ComposerFile } from '#chat/types.ts';
 import type { VariableValues } from '#composer/inputVariables.ts';
 
 /** What the composer asks of the field that the person writes in, whichever kind it is. */
@@ -7,6 +9,14 @@ export interface TextEntry {
   setText(text: string): Promise<void>;
   /** Writes the values over their blanks. */
   replaceVariables(values: VariableValues): void;
+}
+
+/** What the editor of a message brings along besides the text. */
+export interface MessageAids {
+  onPickKnowledge: (record: ComposerFile) => void;
+  onPickModel: (model: CatalogModel) => void;
+  /** Gives how an unfinished text may go on, where people want that. */
+  complete?: (text: string) => Promise<string | null>;
 }
 
 export interface SetTextOptions {

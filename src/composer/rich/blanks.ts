@@ -1,6 +1,6 @@
 import type { Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
-import { TextSelection, type Transaction } from '@tiptap/pm/state';
+import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
 import { fillVariables, type VariableValues } from '#composer/inputVariables.ts';
 
 /** Where the first `{{blank}}` stands from a position on. */
@@ -49,5 +49,6 @@ export function fillBlanks(editor: Editor, values: VariableValues) {
   });
   if (!changes.length) return;
   for (const change of changes) change(tr);
-  editor.view.dispatch(tr.scrollIntoView());
+  editor.view.dispatch(tr.setSelection(Selection.atEnd(tr.doc)).scrollIntoView());
+  selectBlank(editor);
 }

@@ -1,4 +1,4 @@
-import { type Extensions, type Mark, markInputRule } from '@tiptap/core';
+import { type Extensions, InputRule, type Mark, markInputRule } from '@tiptap/core';
 import Blockquote from '@tiptap/extension-blockquote';
 import Bold from '@tiptap/extension-bold';
 import Code from '@tiptap/extension-code';
@@ -22,6 +22,7 @@ import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table
 import Text from '@tiptap/extension-text';
 import Underline from '@tiptap/extension-underline';
 import { Dropcursor, Gapcursor, UndoRedo } from '@tiptap/extensions';
+import { CodeColours } from '#composer/rich/codeColours.ts';
 import { Mention } from '#composer/rich/mention.ts';
 
 /**
@@ -54,7 +55,7 @@ const BASIC: Extensions = [
   Underline,
   typedAs(Strike, '~~'),
   typedAs(Code, '`'),
-  CodeBlock,
+  CodeBlock.configure({ HTMLAttributes: { class: 'hljs' } }),
   BulletList,
   OrderedList,
   ListItem,
@@ -66,6 +67,7 @@ const BASIC: Extensions = [
 
 /** What only a rich text holds besides. */
 const RICH: Extensions = [
+  CodeColours,
   Table.configure({ resizable: true }),
   TableRow,
   TableHeader,
@@ -81,7 +83,20 @@ const RICH: Extensions = [
         return view;
       };
     },
-  }).configure({ nested: true }),
+    /** "- [ ]" has become an item of a list before its box is complete. */
+    addInputRules() {
+      const inItem = new InputRule({
+        find: /^\[([ x]?)\] $/,
+        handler({ state, range, match, chain }) {
+          if (state.selection.$from.node(-1).type.name !== 'listItem') return null;
+          const isDone = match[1] === 'x';
+          chain().deleteRange(range).toggleTaskList().run();
+          if (isDone) chain().updateAttributes('taskItem', { checked: true }).run();
+        },
+      });
+      return [inItem, ...(this.parent?.() ?? [])];
+    },
+  }).configure({ nested: true, a11y: { checkboxLabel: ({ textContent }) => textContent } }),
 ];
 
 /** Documents that several people write have a history of their own. */

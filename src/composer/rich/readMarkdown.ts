@@ -46,7 +46,7 @@ class BlockReader {
         continue;
       }
       const [first, ...others] = this.#blocksOf(token, content);
-      lineFeeds += token.raw.length - token.raw.trimStart().length;
+      lineFeeds += /^\n*/.exec(token.raw)![0].length;
       blocks.push(...this.#emptyLines(blocks.at(-1), first, lineFeeds), first, ...others);
       lineFeeds = /\n*$/.exec(token.raw)![0].length;
     }

@@ -33,6 +33,7 @@ test.each([
   ['标题\n===\n    缩进', 'paragraph paragraph paragraph'],
   ['#\n-\n1.', 'paragraph paragraph paragraph'],
   ['```js\n没有结束', 'paragraph paragraph'],
+  ['def f():\n\n    return 1\n\n- a\n- b', 'paragraph paragraph paragraph paragraph bulletList'],
   ['[链接](https://a.example) ![图](b.png) https://a.example', 'paragraph'],
   ['', 'paragraph'],
   ['\n\n', 'paragraph paragraph paragraph'],

@@ -1,0 +1,96 @@
+import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-svelte';
+import RichTextInput from '#composer/rich/RichTextInput.svelte';
+
+async function open(properties = {}) {
+  const screen = await render(RichTextInput, { messageInput: true, ...properties });
+  const field = screen.getByRole('textbox');
+  const onkeydown = vi.fn();
+  await screen.rerender({ onkeydown });
+  return {
+    screen,
+    onkeydown,
+    html: () => field.element().innerHTML,
+    text: () => screen.component.getMarkdown(),
+    paste(types: Record<string, string>) {
+      const clipboardData = new DataTransfer();
+      for (const [type, content] of Object.entries(types)) clipboardData.setData(type, content);
+      const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
+      field.element().dispatchEvent(event);
+    },
+  };
+}
+
+const NEW_LINE = '{Shift>}{Enter}{/Shift}';
+
+test.each([
+  ['**注意：**开口向*上*，用`x`', '**注意：**开口向*上*，用`x`', ['strong', 'em', 'code']],
+  ['2*3*4 和 __init__，a ~ b', '2*3*4 和 __init__，a ~ b', []],
+  [`## 提纲{Enter}正文${NEW_LINE}第二行`, '## 提纲\n正文\n第二行', ['h2']],
+  ['1. 配方{Enter}求解{Enter}{Enter}错在哪？', '1. 配方\n2. 求解\n\n错在哪？', ['ol']],
+  ['- [[ ] 采访{Enter}照片', '- [ ] 采访\n- [ ] 照片', ['ul[data-type="taskList"]']],
+  [`\`\`\`py${NEW_LINE}if a:{Enter}{Tab}b{Enter}{Enter}c`, '```py\nif a:\n\tb\n\nc\n```', ['pre']],
+])('typing %j writes %j', async (keys, written, elements) => {
+  const { html, text } = await open();
+  await userEvent.keyboard(keys);
+  expect(text()).toBe(written);
+  const shown = new DOMParser().parseFromString(html(), 'text/html');
+  for (const element of elements) expect(shown.querySelector(element), element).not.toBeNull();
+});
+
+test('Enter is the caller’s, except where it goes on with a list, a heading or code', async () => {
+  const { onkeydown } = await open();
+  const heard = () => onkeydown.mock.calls.filter(([{ key }]) => key === 'Enter').length;
+  await userEvent.keyboard(`- a{Enter}b{Control>}{Enter}{/Control}${NEW_LINE}`);
+  expect(heard()).toBe(0);
+  await userEvent.keyboard(`{Enter}c${NEW_LINE}`);
+  expect(heard()).toBe(0);
+  await userEvent.keyboard('d{Enter}');
+  expect(heard()).toBe(1);
+});
+
+const WORD = `<html xmlns:o="urn:schemas-microsoft-com:office:office"><head><style>p { margin: 0 }</style></head><body>
+<p class=MsoNormal><b><span style='font-size:12pt'>粗</span></b>体<o:p></o:p></p>
+<p class=MsoListParagraph style='mso-list:l0 level1 lfo1'><![if !supportLists]><span style='mso-list:Ignore'>1.<span>&nbsp; </span></span><![endif]>一</p>
+<p class=MsoListParagraph style='mso-list:l0 level2 lfo1'><![if !supportLists]><span style='mso-list:Ignore'>·<span>&nbsp; </span></span><![endif]>二</p>
+<p class=MsoListParagraph style='mso-list:l0 level1 lfo1'><![if !supportLists]><span style='mso-list:Ignore'>2.<span>&nbsp; </span></span><![endif]>三</p></body></html>`;
+const SHEET =
+  '<table><colgroup><col width=64></colgroup><tr><td>路口</td><td>深|度</td></tr><tr><td>学府<br>路口</td><td align=right>18</td></tr></table>';
+const WEB =
+  '<h2 onclick="x()">题</h2><p>看<a href="javascript:x()">这里</a><img src=x onerror="x()"></p><script>x()</script>';
+
+test.each([
+  ['a word processor', { 'text/html': WORD }, '**粗**体\n1. 一\n   - 二\n2. 三'],
+  [
+    'a spreadsheet',
+    { 'text/html': SHEET },
+    '| 路口 | 深\\|度 |\n| --- | --- |\n| 学府 路口 | 18 |',
+  ],
+  ['a web page', { 'text/html': WEB }, '## 题\n看这里'],
+  ['a program', { 'text/plain': 'def f():\r\n\r\n    return 1' }, 'def f():\n\n    return 1'],
+])('what is copied from %s is sent as it is seen', async (_, types, written) => {
+  const { html, paste, text } = await open();
+  paste({ 'text/plain': 'x', ...types });
+  expect(text()).toBe(written);
+  expect(html()).not.toMatch(/onclick|onerror|javascript|script/);
+});
+
+test('without rich text, signs stay signs and only the text of a paste is taken', async () => {
+  const { html, paste, text } = await open({ richText: false });
+  await userEvent.keyboard('**a** - b');
+  paste({ 'text/plain': '\n- c\n\nd', 'text/html': '<b>c</b>' });
+  expect(text()).toBe('**a** - b\n- c\n\nd');
+  expect(html()).not.toMatch(/<(?:strong|ul)/);
+});
+
+test('the words that may follow are written only once they are accepted', async () => {
+  const complete = vi.fn(async () => '定理是什么？');
+  const { html, text } = await open({ complete });
+  await userEvent.keyboard('勾股');
+  await expect.poll(html).toContain('data-suggestion="定理是什么？"');
+  expect(text()).toBe('勾股');
+  await userEvent.keyboard('{Tab}');
+  expect(text()).toBe('勾股定理是什么？');
+  expect(complete).toHaveBeenCalledExactlyOnceWith('勾股');
+});

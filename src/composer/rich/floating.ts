@@ -1,0 +1,41 @@
+import {
+  autoUpdate,
+  computePosition,
+  flip,
+  offset,
+  type Placement,
+  shift,
+  type VirtualElement,
+} from '@floating-ui/dom';
+import type { Attachment } from 'svelte/attachments';
+import { popoverHome } from '#components/common/overlayPopovers.ts';
+
+interface Place {
+  /** Whose dialog, if any, the box lies above. */
+  text: Element | null;
+  anchor: Element | VirtualElement;
+  placement: Placement;
+  /** Pixels along the anchor and away from it. */
+  distance: [along: number, away: number];
+}
+
+/** Keeps a box beside its place in a text that may scroll, and above the dialog around it. */
+export const floatBeside =
+  ({ text, anchor, placement, distance: [along, away] }: Place): Attachment<HTMLElement> =>
+  (box) => {
+    popoverHome(text).append(box);
+    box.style.position = 'fixed';
+    const place = async () => {
+      const { x, y } = await computePosition(anchor, box, {
+        strategy: 'fixed',
+        placement,
+        middleware: [offset({ mainAxis: away, crossAxis: along }), flip(), shift({ padding: 8 })],
+      });
+      Object.assign(box.style, { left: `${x}px`, top: `${y}px` });
+    };
+    const stop = autoUpdate(anchor, box, () => void place());
+    return () => {
+      stop();
+      box.remove();
+    };
+  };
