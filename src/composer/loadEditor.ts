@@ -4,3 +4,8 @@ import { loadOnce } from '#base/loadOnce.ts';
 export const loadEditor = loadOnce(
   async () => (await import('#composer/rich/MessageEditor.svelte')).default,
 );
+
+/** The same for any other text. */
+export const loadRichTextInput = loadOnce(
+  async () => (await import('#composer/rich/RichTextInput.svelte')).default,
+);

@@ -66,10 +66,10 @@ test('a text that was not stored comes back', async () => {
   const onSubmit = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true);
   await render(AddTextContentModal, { show: true, onSubmit });
   await page.getByRole('textbox', { name: 'Title' }).fill('笔记');
-  await page.getByPlaceholder('Write something...').fill('F = ρgV');
+  await page.getByRole('textbox', { name: 'Write something...' }).fill('F = ρgV');
   await page.getByRole('button', { name: 'Save' }).click();
   await expect.poll(() => onSubmit.mock.calls.length).toBe(1);
-  await expect.element(page.getByPlaceholder('Write something...')).toHaveValue('F = ρgV');
+  await expect.element(page.getByText('F = ρgV')).toBeVisible();
   await page.getByRole('button', { name: 'Save' }).click();
   await expect.poll(() => onSubmit.mock.calls.length).toBe(2);
   expect(onSubmit).toHaveBeenLastCalledWith({ name: '笔记', content: 'F = ρgV' });

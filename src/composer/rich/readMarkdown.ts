@@ -24,7 +24,7 @@ export function readMessage(schema: Schema, text: string): Node[] {
 
 /** A document in Markdown. Its blocks count, not how they were written. */
 export function readDocument(schema: Schema, text: string): Node[] {
-  return new BlockReader(schema, 'document').read(text.replaceAll('\n<br/>', '<br/>'));
+  return new BlockReader(schema, 'document').read(text.replace(/(?<!\n)\n<br\/>/g, '<br/>'));
 }
 
 class BlockReader {
@@ -56,7 +56,11 @@ class BlockReader {
 
   #blocksOf(token: Token, content: string): Node[] {
     const blocks = this.#convert(token);
-    if (this.#dialect !== 'message') return blocks ?? [this.#paragraph(token.raw.trim())];
+    if (this.#dialect !== 'message') {
+      // Breaks alone are the empty lines that they stand for.
+      const breaks = /^(?:<br ?\/?>)+$/.test(content) ? content.split('>').length - 1 : 0;
+      return breaks ? this.#empty(breaks) : (blocks ?? [this.#paragraph(token.raw.trim())]);
+    }
     const lines = blocks?.flatMap((block) => this.#splitLines(block));
     const text = lines && writeMarkdown(this.#schema.topNodeType.create(null, lines), 'message');
     return lines && text === content ? lines : readLines(this.#schema, content);
@@ -64,7 +68,7 @@ class BlockReader {
 
   #emptyLines(upper: Node | undefined, lower: Node, lineFeeds: number): Node[] {
     if (this.#dialect !== 'message') return [];
-    return this.#empty(lineFeeds - (upper ? lineFeedsBetween(upper, lower, 'message') : 0));
+    return this.#empty(lineFeeds - (upper ? lineFeedsBetween(upper, lower) : 0));
   }
 
   #empty(count: number): Node[] {

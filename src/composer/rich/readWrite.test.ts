@@ -2,7 +2,7 @@ import { getSchema } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { expect, test } from 'vitest';
 import { textExtensions } from '#composer/rich/extensions.ts';
-import { readMessage } from '#composer/rich/readMarkdown.ts';
+import { readDocument, readMessage } from '#composer/rich/readMarkdown.ts';
 import { writeMarkdown } from '#composer/rich/writeMarkdown.ts';
 
 const schema = getSchema(textExtensions());
@@ -41,4 +41,24 @@ test.each([
   const blocks = readMessage(schema, text);
   expect(writeMarkdown(schema.topNodeType.create(null, blocks), 'message')).toBe(text);
   expect(kinds(blocks)).toBe(expected);
+});
+
+test.each([
+  ['第一段\n\n<br/><br/>\n\n空了两行，再<br/>换行', 'paragraph paragraph paragraph paragraph'],
+  [
+    '# 浮力\n\n- 排开\n- 重力\n\n```py\na\n\n\nb\n```\n\n<br/>',
+    'heading bulletList codeBlock paragraph',
+  ],
+  ['', 'paragraph'],
+])('the document %j is %s and is saved as it was', (text, expected) => {
+  const blocks = readDocument(schema, text);
+  expect(kinds(blocks)).toBe(expected);
+  const written = writeMarkdown(schema.topNodeType.create(null, blocks), 'documentWithBreaks');
+  expect(written).toBe(text);
+});
+
+test('a document without breaks of its own reads like Markdown anywhere', () => {
+  const blocks = readDocument(schema, '一行\n又一行\n\n* a\n* b\n\n硬  \n换行');
+  const written = writeMarkdown(schema.topNodeType.create(null, blocks), 'document');
+  expect(written).toBe('一行 又一行\n\n- a\n- b\n\n硬  \n换行');
 });

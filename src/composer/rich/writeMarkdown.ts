@@ -19,7 +19,13 @@ const written: Record<Dialect, WeakMap<Node, string>> = {
   documentWithBreaks: new WeakMap(),
 };
 
+const isEmptyLine = (block: Node) => block.type.name === 'paragraph' && !block.childCount;
+
 export function writeMarkdown(parent: Node | Fragment, dialect: Dialect): string {
+  return dialect === 'message' ? writeLines(parent) : writeParagraphs(parent, dialect);
+}
+
+function writeLines(parent: Node | Fragment): string {
   let text = '';
   let previous: Node | null = null;
   let emptyLines = 0;
@@ -28,30 +34,34 @@ export function writeMarkdown(parent: Node | Fragment, dialect: Dialect): string
       emptyLines += 1;
       return;
     }
-    if (previous) text += '\n'.repeat(lineFeedsBetween(previous, block, dialect));
-    text += writeEmptyLines(emptyLines, dialect, previous) + writeBlock(block, dialect);
+    if (previous) text += '\n'.repeat(lineFeedsBetween(previous, block));
+    text += '\n'.repeat(emptyLines) + writeBlock(block, 'message');
     emptyLines = 0;
     previous = block;
   });
   // A text of empty lines alone begins with the first of them.
-  if (!previous) emptyLines -= 1;
-  return text + writeEmptyLines(emptyLines, dialect);
+  return text + '\n'.repeat(previous ? emptyLines : Math.max(0, emptyLines - 1));
 }
 
-const isEmptyLine = (block: Node) => block.type.name === 'paragraph' && !block.childCount;
-
-function writeEmptyLines(count: number, dialect: Dialect, before: Node | null = null): string {
-  if (dialect === 'message') return '\n'.repeat(Math.max(0, count));
-  if (dialect === 'document' || count <= 0) return '';
-  return BREAKS[dialect].repeat(count) + (before ? '\n\n' : '');
+function writeParagraphs(parent: Node | Fragment, dialect: Dialect): string {
+  const pieces: string[] = [];
+  let isGap = false;
+  parent.forEach((block) => {
+    const wasGap = isGap;
+    isGap = isEmptyLine(block);
+    if (!isGap) pieces.push(writeBlock(block, dialect));
+    else if (dialect === 'documentWithBreaks')
+      pieces.push(wasGap ? pieces.pop() + BREAKS[dialect] : BREAKS[dialect]);
+  });
+  // Nothing was written yet.
+  return parent.childCount === 1 && isGap ? '' : pieces.join('\n\n');
 }
 
 /** Below these, a line would still belong to them. */
 const HELD_OPEN = ['bulletList', 'orderedList', 'taskList', 'blockquote', 'table'];
 
-/** How many line feeds keep two blocks apart. */
-export function lineFeedsBetween(upper: Node, lower: Node, dialect: Dialect): 1 | 2 {
-  if (dialect !== 'message') return 2;
+/** How many line feeds keep two blocks of a message apart. */
+export function lineFeedsBetween(upper: Node, lower: Node): 1 | 2 {
   const [above, below] = [upper.type.name, lower.type.name];
   if (below === 'paragraph') return HELD_OPEN.includes(above) ? 2 : 1;
   if (above === below && HELD_OPEN.includes(above)) return 2;
