@@ -79,6 +79,39 @@ test('what a chat is told before it begins reaches the model, and is no paramete
   expect(body).not.toHaveProperty('system');
 });
 
+test('an assistant asks with its instructions, its parameters and what it knows', async () => {
+  await connect(KEY);
+  const teacher = service.as(await service.signIn('teacher'));
+  await teacher.read('POST', '/assistants/create', {
+    id: 'buoyancy-tutor',
+    name: 'Buoyancy tutor',
+    base_model_id: 'lab.tiny',
+    meta: { knowledge: [{ type: 'collection', id: 'class-8-3' }] },
+    params: { system: 'Ask before you tell', stop: ['END'], stream_delta_chunk_size: 3 },
+    access_control: null,
+  });
+  const { knowledgeBases, resources } = service.platform;
+  const base = knowledgeBases.get('class-8-3')!;
+  const lines = resources.get(base.file_ids[0])!.data.content!.split('\n');
+  const text = lines.find((line) => line.length > 20)!;
+  knowledgeBases.change(base.id, { owner: 'teacher', access_control: {} });
+
+  const messages = [{ role: 'user', content: text }];
+  const question = { model: 'buoyancy-tutor', messages, stream: true };
+  const answer = await (await student.send('POST', CHAT, question)).text();
+  const { messages: told, stop, model } = received.at(-1)!.body;
+  expect({ stop, model }).toEqual({ stop: ['END'], model: 'tiny' });
+  const [system] = told as Json[];
+  expect(system.content).toContain('Ask before you tell');
+  expect(system.content).toContain(text);
+  expect(answer).toContain('你好');
+
+  // Nobody lends what isn't theirs.
+  knowledgeBases.change(base.id, { owner: 'principal' });
+  await student.send('POST', CHAT, question).then((response) => response.text());
+  expect((received.at(-1)!.body.messages as Json[])[0].content).not.toContain(text);
+});
+
 test('a refusal tells administrators why, students to try again, and nobody the key', async () => {
   await connect(KEY);
   await student.read('GET', '/assistants/catalog?refresh=true');

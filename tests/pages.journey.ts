@@ -88,6 +88,7 @@ const pages: Visit[] = [
   {
     at: '/control',
     as: admin,
+    first: (page) => page.getByPlaceholder('搜索模型').fill('Tarnis'),
     shows: 'Tarnis Standard',
     opens: ['更多选项', '添加连接', '设置模型'],
   },
@@ -96,8 +97,10 @@ const pages: Visit[] = [
     as: admin,
     first: (page) => page.getByRole('button', { name: '显示' }).click(),
     shows: 'max_tokens',
-    opens: ['访问权限', '从知识库选择'],
+    opens: ['访问权限'],
   },
+  { at: '/lab', as: admin, shows: '开始新对话' },
+  { at: '/lab/completions', as: admin, shows: '续写' },
   {
     at: '/',
     as: student,

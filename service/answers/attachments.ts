@@ -1,8 +1,9 @@
 import { mayUse, mayUseFile } from '../base/access.ts';
-import { isRecord, textOf } from '../base/http.ts';
+import { isRecord, type Json, textOf } from '../base/http.ts';
 import { passagesAbout } from '../base/passages.ts';
 import type { Platform } from '../platform.ts';
-import type { KnowledgeBase, Passage } from '../records.ts';
+import type { KnowledgeBase, Passage, Person } from '../records.ts';
+import type { ModelKnowledge } from './catalogue.ts';
 import type { AnswerPiece } from './pieces.ts';
 import type { Question } from './question.ts';
 
@@ -14,29 +15,67 @@ export interface Reading {
   passages: Pick<Passage, 'page' | 'text'>[];
 }
 
-/** Only what the person may read: an id in a request proves nothing. */
-export function readingsOf(platform: Platform, { body, person, text: question }: Question) {
-  const { knowledgeBases, resources } = platform;
+/** What was sent along, and what the model itself knows about the question. */
+export function readingsOf(
+  platform: Platform,
+  { body, person, text }: Question,
+  knowledge: ModelKnowledge[] = [],
+) {
   const sent = Array.isArray(body.files) ? body.files.filter(isRecord) : [];
-  const readings = sent.flatMap((file): Reading[] => {
-    if (file.type === 'collection') {
-      const base = knowledgeBases.get(textOf(file.id));
-      return base && mayUse(person, base) ? readingsIn(platform, base, question) : [];
-    }
-    const stored = resources.get(textOf(file.id));
-    const known = stored && mayUseFile(platform, person, stored) ? stored : null;
-    const text = (known ? (known.data.content ?? '') : textOf(file.content)).trim();
-    const name = textOf(file.name) || (known?.filename ?? '');
-    return [
-      { id: textOf(file.id), name, text, passages: [{ page: null, text: text.slice(0, 600) }] },
-    ];
-  });
-  return readings.filter(({ text }) => text);
+  const readings = [
+    ...sent.flatMap((file) => readingsFrom(platform, person, file, text)),
+    // Whoever built the model lends it what they may read themselves, also to those who may not.
+    ...knowledge.flatMap(({ item, owner }) => {
+      const lender = platform.people.get(owner);
+      return lender
+        ? itemsIn(item).flatMap((one) => readingsFrom(platform, lender, one, text))
+        : [];
+    }),
+  ];
+  const ids = new Set<string>();
+  return readings.filter(({ id, text }) => text && !(id && ids.has(id)) && ids.add(id));
+}
+
+/** Older models name their knowledge bases in two other ways. */
+function itemsIn(item: Json): Json[] {
+  const { type, id, collection_name, collection_names } = item;
+  if (Array.isArray(collection_names))
+    return collection_names.map((name) => ({ type: 'collection', id: name }));
+  if (type === 'file') return [item];
+  return [{ type: 'collection', id: id ?? collection_name }];
+}
+
+/** Only what the person may read: an id in a request proves nothing. */
+function readingsFrom(
+  platform: Platform,
+  person: Person,
+  file: Json,
+  question: string,
+  isAskedFor = true,
+): Reading[] {
+  const { knowledgeBases, resources } = platform;
+  if (file.type === 'collection') {
+    const base = knowledgeBases.get(textOf(file.id));
+    return base && mayUse(person, base) ? readingsIn(platform, base, question, isAskedFor) : [];
+  }
+  const stored = resources.get(textOf(file.id));
+  const known = stored && mayUseFile(platform, person, stored) ? stored : null;
+  const text = (known ? (known.data.content ?? '') : textOf(file.content)).trim();
+  const name = textOf(file.name) || (known?.filename ?? '');
+  return [
+    { id: textOf(file.id), name, text, passages: [{ page: null, text: text.slice(0, 600) }] },
+  ];
 }
 
 /** The files of a knowledge base that speak about the question, each with its best passages. */
-function readingsIn(platform: Platform, base: KnowledgeBase, question: string): Reading[] {
-  const byFile = Map.groupBy(passagesAbout(platform, base, question), ({ file_id }) => file_id);
+function readingsIn(
+  platform: Platform,
+  base: KnowledgeBase,
+  question: string,
+  isAskedFor: boolean,
+): Reading[] {
+  const found = passagesAbout(platform, base, question, 8, isAskedFor);
+  const byFile = Map.groupBy(found, ({ file_id }) => file_id);
   return [...byFile].map(([id, passages]) => ({
     id,
     name: platform.resources.get(id)?.filename ?? '',

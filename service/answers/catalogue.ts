@@ -12,6 +12,12 @@ export interface CatalogModel extends Json {
   info?: StoredModel | Json;
 }
 
+/** What a model knows, and who gave it that. */
+export interface ModelKnowledge {
+  item: Json;
+  owner: string;
+}
+
 interface Wishes {
   /** Only models that others can be built on. */
   base?: boolean;
@@ -56,7 +62,8 @@ const overlay = (model: Json, record: StoredModel): CatalogModel => ({
     ...record,
     meta: {
       ...(isRecord(model.info) && isRecord(model.info.meta) ? model.info.meta : {}),
-      ...record.meta,
+      // What an administrator left on its default is still the model's own.
+      ...Object.fromEntries(Object.entries(record.meta).filter(([, value]) => value !== null)),
     },
   },
 });
@@ -74,10 +81,11 @@ const presetOf = (record: StoredModel): CatalogModel => ({
   info: record,
 });
 
-/** The model that really answers, with the instructions and parameters of those built on it. */
+/** The model that really answers, with the instructions, parameters and knowledge of those built on it. */
 export function resolveModel(platform: Platform, person: Person, id: string) {
   const params: Json = {};
   const instructions: string[] = [];
+  const knowledge: ModelKnowledge[] = [];
   const seen = new Set<string>();
   let base = id;
   for (let model = platform.models.get(id); model; model = platform.models.get(base)) {
@@ -85,11 +93,13 @@ export function resolveModel(platform: Platform, person: Person, id: string) {
     seen.add(model.id);
     const { system, ...rest } = model.params;
     if (textOf(system)) instructions.unshift(textOf(system));
+    const items = Array.isArray(model.meta.knowledge) ? model.meta.knowledge.filter(isRecord) : [];
+    knowledge.push(...items.map((item) => ({ item, owner: model.owner })));
     for (const [name, value] of Object.entries(rest)) params[name] ??= value;
     if (!model.base_model_id || model.base_model_id === model.id) break;
     base = model.base_model_id;
   }
-  return { base, params, instructions };
+  return { base, params, instructions, knowledge };
 }
 
 /** Whether the demo model stands behind this one, which can chat but do no other job. */

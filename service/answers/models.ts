@@ -6,7 +6,7 @@ import { resolveModel } from './catalogue.ts';
 import { demoAnswer } from './demo/answer.ts';
 import { languageOf } from './demo/topics.ts';
 import { isHouseModel } from './houseModels.ts';
-import { type AnswerPiece, messageOf } from './pieces.ts';
+import { type AnswerPiece, inBlocks, messageOf } from './pieces.ts';
 import { systemPrompt } from './prompt.ts';
 import { askProvider, findProvider } from './providers.ts';
 import type { Question, Say } from './question.ts';
@@ -18,7 +18,7 @@ export async function* answerOf(
   signal: AbortSignal,
 ): AsyncGenerator<AnswerPiece> {
   const model = resolveModel(platform, question.person, question.model);
-  const readings = readingsOf(platform, question);
+  const readings = readingsOf(platform, question, model?.knowledge);
   if (model && isHouseModel(model.base)) {
     yield* nameReadings(readings);
     yield* demoAnswer(platform, question, readings, signal);
@@ -38,7 +38,9 @@ export async function* answerOf(
     const params = { ...model.params, ...setParams(question.body.params) };
     const system = systemPrompt(platform, question, model.instructions, readings);
     const told = { system, params, say };
-    for await (const piece of askProvider(platform, question, provider, told, signal)) {
+    const pieces = askProvider(platform, question, provider, told, signal);
+    const size = Number(params.stream_delta_chunk_size) || 1;
+    for await (const piece of size > 1 ? inBlocks(pieces, size) : pieces) {
       begun = true;
       yield piece;
     }

@@ -66,3 +66,28 @@ function replaceOrAppend(message: Json, field: string, entry: Json) {
   if (place < 0) list.push(entry);
   else list[place] = entry;
 }
+
+/** Puts so many pieces of text into one. Whatever breaks off, what had come by then arrives. */
+export async function* inBlocks(
+  pieces: AsyncIterable<AnswerPiece>,
+  size: number,
+): AsyncGenerator<AnswerPiece> {
+  let block: string[] = [];
+  function* flush() {
+    if (block.length) yield block.join('');
+    block = [];
+  }
+  try {
+    for await (const piece of pieces) {
+      if (typeof piece === 'string') {
+        block.push(piece);
+        if (block.length >= size) yield* flush();
+      } else {
+        yield* flush();
+        yield piece;
+      }
+    }
+  } finally {
+    yield* flush();
+  }
+}

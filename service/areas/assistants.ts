@@ -42,7 +42,10 @@ export function assistants(platform: Platform) {
       const [, type, data] = /^data:(image\/[\w.+-]+);base64,(.+)$/s.exec(picture) ?? [];
       if (!data) {
         if (/^(https?:\/\/|\/(?!\/))/.test(picture)) return c.redirect(picture);
-        return model ? drawnPicture(c, model.name) : c.redirect('/static/tarnis-mark.png');
+        // Models of the house and of providers go without a face of their own.
+        return model?.base_model_id
+          ? drawnPicture(c, model.name)
+          : c.redirect('/static/tarnis-mark.png');
       }
       c.header('Content-Type', type);
       c.header('Content-Security-Policy', 'sandbox');

@@ -67,15 +67,19 @@ export function rereadBase(platform: Platform, { id, file_ids }: KnowledgeBase) 
   knowledgeBases.change(id, { is_read: true });
 }
 
-/** The passages that say most about a question. Where none does, the base begins to tell. */
+/**
+ * The passages that say most about a question. Where none does, the base begins to tell, unless nobody has
+ * asked for it.
+ */
 export function passagesAbout(
   platform: Platform,
   base: KnowledgeBase,
   question: string,
   count = 8,
+  isAskedFor = true,
 ) {
   const { passages } = platform;
   if (!base.is_read) rereadBase(platform, base);
   const found = passages.closest(question, { base_id: base.id }, count);
-  return found.length ? found : passages.all({ base_id: base.id }, { count });
+  return found.length || !isAskedFor ? found : passages.all({ base_id: base.id }, { count });
 }

@@ -1,7 +1,8 @@
 import { now } from '../base/http.ts';
 import { OWN_WORDS } from '../base/ownWords.ts';
 import type { Platform } from '../platform.ts';
-import type { Notice } from '../records.ts';
+import type { Notice, StoredModel } from '../records.ts';
+import { world } from './world.ts';
 
 /** Assistants that teachers built, a notice for everybody, and something in the mailboxes. */
 export function seedHouse({ models, settings, notices }: Platform) {
@@ -46,6 +47,10 @@ export function seedHouse({ models, settings, notices }: Platform) {
     },
     params: { system: 'You are a friendly English teacher. Correct mistakes briefly and kindly.' },
   });
+
+  for (const model of world<Omit<StoredModel, 'is_active' | 'updated_at'>[]>('assistants')) {
+    models.put({ ...model, is_active: true, updated_at: model.created_at });
+  }
 
   settings.write('banners', [
     {

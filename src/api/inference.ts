@@ -74,13 +74,13 @@ const complete = (token: string, base: string, message: object) =>
 
 type StreamedAnswer = Promise<[Response, AbortController]>;
 
-/** A streamed answer as it comes, whatever its status. Aborting ends the stream. */
+/** A streamed answer as it comes, whatever its status. Aborting ends the stream, or the wait for it. */
 export async function generateChatCompletion(
   token: string,
   body: object,
   base = INFERENCE_RUNTIME_BASE,
+  abort = new AbortController(),
 ): StreamedAnswer {
-  const abort = new AbortController();
   return [await complete(token, base, { body, signal: abort.signal }), abort];
 }
 

@@ -148,14 +148,14 @@ function guide(text: string, language: Language) {
 2. **摆出已经知道的。** 把条件、关键词或你的初稿列出来。
 3. **先走一小步。** 写下你的第一个想法，哪怕不确定。
 
-> 我是随 Tarnis 附带的演示模型，不联网，只熟悉几个课题（例如光合作用、勾股定理、浮力）和一次方程。管理员在“控制台 → 设置 → 模型”里接入模型服务后，这里就能回答任何问题。`
+> 我是随 Tarnis 附带的演示模型，不联网，只熟悉几个课题（例如光合作用、勾股定理、浮力）和一次方程。管理员在“管理后台 → 系统设置 → 模型”里接入模型服务后，这里就能回答任何问题。`
     : `Here is a way into “${about}”:
 
 1. **Say what you need.** An idea explained, an exercise solved, or a text written?
 2. **Lay out what you know.** The givens, the key words, or your first draft.
 3. **Take one small step.** Write down your first thought, even if you doubt it.
 
-> I am the demo model that comes with Tarnis. I work without a network and know only a few topics (photosynthesis, the Pythagorean theorem and buoyancy among them) and linear equations. Once an administrator connects a model service under “Control → Settings → Models”, any question can be answered here.`;
+> I am the demo model that comes with Tarnis. I work without a network and know only a few topics (photosynthesis, the Pythagorean theorem and buoyancy among them) and linear equations. Once an administrator connects a model service under “Admin Panel → System Settings → Models”, any question can be answered here.`;
 }
 
 /** The question in short. */

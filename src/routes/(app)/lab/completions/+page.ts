@@ -1,3 +1,3 @@
 import { page } from '#app/pageInfo.ts';
 
-export const load = page('Lab');
+export const load = page('Completions • Playground');

@@ -1,0 +1,3 @@
+import { admins, section } from '#app/pageInfo.ts';
+
+export const load = section({ mayOpen: admins });
