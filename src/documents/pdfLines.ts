@@ -123,7 +123,8 @@ export function markdownToPdfLines(
 /** Writes lines one below the other, over as many pages as they need. */
 export function writePdfLines(pages: PdfPages, lines: PdfLine[], x = pages.left) {
   for (const { text, gap, height, indent, ...style } of lines) {
-    pages.room(gap + height);
+    // A heading never ends a page.
+    pages.room(gap + height + (style.size > PLAIN.size ? PLAIN.height : 0));
     pages.y += gap;
     pages.write(text, x + indent, pages.y + height * 0.72, style);
     pages.y += height;

@@ -18,7 +18,7 @@ async function settled(element: HTMLElement) {
     const pictures = [...element.querySelectorAll('img')];
     // Out of sight, they would never come.
     for (const picture of pictures) if (picture.loading === 'lazy') picture.loading = 'eager';
-    return pictures.some(({ complete }) => !complete);
+    return pictures.some(({ complete }) => !complete) || element.querySelector('[aria-busy=true]');
   };
   while (performance.now() < end && (isLoading() || performance.now() < changed + QUIET))
     await new Promise((resolve) => setTimeout(resolve, 50));
@@ -51,6 +51,9 @@ async function draw({ id, title, history }: { id: string; title: string; history
   katexForceRender.set(true);
   try {
     await tick();
+    // Paper doesn't unfold: what the numbers in the text stand for must be there.
+    for (const legend of target.querySelectorAll<HTMLElement>('.tn-citation-disclosure'))
+      legend.click();
     await settled(target);
     const isDark = document.documentElement.classList.contains('dark');
     return await pictureToPdf(target, {
