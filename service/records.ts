@@ -97,6 +97,10 @@ export interface Resource {
   updated_at: number;
 }
 
+/** What lists of files are searched and ordered by. */
+export const FILE_FACTS = ['owner', 'filename', 'created_at', 'updated_at'] as const;
+export type FileFacts = Pick<Resource, 'id' | (typeof FILE_FACTS)[number]>;
+
 export interface KnowledgeBase {
   id: string;
   owner: string;
@@ -388,7 +392,9 @@ export function openCollections(store: Store) {
     chatContents,
     sharedChats: store.collection<SharedChat>('sharedChats', byOwner),
     folders: store.collection<Folder>('folders', byOwner),
-    resources: store.collection<Resource>('resources', byOwner),
+    resources: store.collection<Resource>('resources', {
+      indexes: [['owner'], ['id', ...FILE_FACTS]],
+    }),
     knowledgeBases: store.collection<KnowledgeBase>('knowledgeBases'),
     passages: store.collection<Passage>('passages', {
       indexes: [['base_id', 'file_id']],

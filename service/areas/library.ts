@@ -14,7 +14,7 @@ import {
 } from '../base/http.ts';
 import { forgetPassages, readPassages, rereadBase } from '../base/passages.ts';
 import type { Platform } from '../platform.ts';
-import type { KnowledgeBase, Person, Resource } from '../records.ts';
+import { FILE_FACTS, type FileFacts, type KnowledgeBase, type Person } from '../records.ts';
 
 const PAGE = 30;
 
@@ -26,8 +26,7 @@ export function library(platform: Platform) {
     permitted(c, knowledgeBases, (person, base) => mayUse(person, base, 'write'));
 
   /** Files that were deleted since are left out. */
-  const filesOf = ({ file_ids }: KnowledgeBase) =>
-    file_ids.map((id) => resources.get(id)).filter((file) => file !== undefined);
+  const filesOf = ({ file_ids }: KnowledgeBase) => resources.brief(file_ids, FILE_FACTS);
   const nameOf = (id: string) => {
     const { name, email } = people.get(id) ?? {};
     return name === undefined ? null : { name, email };
@@ -60,7 +59,7 @@ export function library(platform: Platform) {
   }
 
   /** One page of files, without their texts: each is asked for when somebody opens it. */
-  function pageOfFiles<File extends Resource>(c: Context<Visit>, files: File[]) {
+  function pageOfFiles<File extends FileFacts>(c: Context<Visit>, files: File[]) {
     const { query = '', view_option, order_by = '', direction, page } = c.req.query();
     const isWanted = ({ owner, filename }: File) =>
       (view_option !== 'created' || owner === c.var.person.id) &&
@@ -70,14 +69,18 @@ export function library(platform: Platform) {
     const compare = ORDERS[order_by];
     if (compare) wanted.sort(compare);
     if (!compare || direction !== 'asc') wanted.reverse();
-    return { items: pageOf(wanted, page, PAGE).map(withoutText), total: wanted.length };
+    const items = pageOf(wanted, page, PAGE).map((facts) => {
+      const { data, ...file } = resources.get(facts.id)!;
+      return {
+        ...file,
+        ...facts,
+        name: file.filename,
+        data: { ...data, content: undefined },
+        user: nameOf(file.owner),
+      };
+    });
+    return { items, total: wanted.length };
   }
-  const withoutText = (file: Resource) => ({
-    ...file,
-    name: file.filename,
-    data: { ...file.data, content: undefined },
-    user: nameOf(file.owner),
-  });
 
   return (
     new Hono<Visit>()
@@ -126,7 +129,7 @@ export function library(platform: Platform) {
         const base = readable(c);
         return c.json({
           ...described(base, c.var.person),
-          files: filesOf(base).map(withoutText),
+          files: filesOf(base).map((file) => ({ ...file, meta: { name: file.filename } })),
         });
       })
       .get('/:id/files', (c) => c.json(pageOfFiles(c, filesOf(readable(c)))))
@@ -184,7 +187,7 @@ const holds = (text: string, words: string) => {
 };
 
 const { compare: compareNames } = new Intl.Collator('zh-CN', { numeric: true });
-const ORDERS: Record<string, (one: Resource, other: Resource) => number> = {
+const ORDERS: Record<string, (one: FileFacts, other: FileFacts) => number> = {
   name: (one, other) => compareNames(one.filename, other.filename),
   created_at: (one, other) => one.created_at - other.created_at,
   updated_at: (one, other) => one.updated_at - other.updated_at,

@@ -119,7 +119,7 @@ export class Collection<T extends Identified> {
   #openIndex(fields: string[]) {
     const columns = fields.map((field) => `"${field}"`).join(', ');
     this.#database.exec(
-      `CREATE INDEX IF NOT EXISTS "${this.#name} by ${fields.join(' ')}"
+      `CREATE INDEX IF NOT EXISTS ${indexName(this.#name, fields)}
        ON records (${columns}) WHERE collection = '${this.#name}'`,
     );
   }
@@ -129,6 +129,23 @@ export class Collection<T extends Identified> {
       .prepare('SELECT data FROM records WHERE collection = ? AND id = ?')
       .get(this.#name, id);
     return row && this.#read(row);
+  }
+
+  /**
+   * Some fields of the records with these ids, in this order. An index of just `id` and these fields answers,
+   * so it doesn't matter how long the records are.
+   */
+  brief<F extends Field<T>>(ids: string[], fields: readonly F[]): (Identified & Pick<T, F>)[] {
+    const index = indexName(this.#name, ['id', ...fields]);
+    const columns = ['id', ...fields].map((field) => `"${field}"`).join(', ');
+    const rows = this.#database
+      .prepare(
+        `SELECT ${columns} FROM records INDEXED BY ${index}
+         WHERE collection = '${this.#name}' AND id IN (SELECT value FROM json_each(?))`,
+      )
+      .all(JSON.stringify(ids)) as unknown as (Identified & Pick<T, F>)[];
+    const known = new Map(rows.map((row) => [row.id, row]));
+    return ids.map((id) => known.get(id)).filter((row) => row !== undefined);
   }
 
   /** The records whose fields equal those of `match`. */
@@ -246,6 +263,8 @@ export class Collection<T extends Identified> {
     );
   }
 }
+
+const indexName = (collection: string, fields: string[]) => `"${collection} by ${fields.join(' ')}"`;
 
 /** A field of a record. Without the CASE one record that SQLite can't read would end the whole query. */
 const readable = (path: string) =>
