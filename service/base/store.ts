@@ -264,7 +264,8 @@ export class Collection<T extends Identified> {
   }
 }
 
-const indexName = (collection: string, fields: string[]) => `"${collection} by ${fields.join(' ')}"`;
+const indexName = (collection: string, fields: string[]) =>
+  `"${collection} by ${fields.join(' ')}"`;
 
 /** A field of a record. Without the CASE one record that SQLite can't read would end the whole query. */
 const readable = (path: string) =>

@@ -66,10 +66,12 @@ test('a text that was not stored comes back', async () => {
   const onSubmit = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true);
   await render(AddTextContentModal, { show: true, onSubmit });
   await page.getByRole('textbox', { name: 'Title' }).fill('笔记');
-  await page.getByRole('textbox', { name: 'Write something...' }).fill('F = ρgV');
+  const text = page.getByRole('textbox', { name: 'Write something...' });
+  await text.fill('F = ρgV');
   await page.getByRole('button', { name: 'Save' }).click();
   await expect.poll(() => onSubmit.mock.calls.length).toBe(1);
-  await expect.element(page.getByText('F = ρgV')).toBeVisible();
+  // By now the editor has taken the place of the plain field.
+  await expect.element(text).toHaveTextContent('F = ρgV');
   await page.getByRole('button', { name: 'Save' }).click();
   await expect.poll(() => onSubmit.mock.calls.length).toBe(2);
   expect(onSubmit).toHaveBeenLastCalledWith({ name: '笔记', content: 'F = ρgV' });
