@@ -57,7 +57,10 @@ const pages: Visit[] = [
   {
     at: '/teaching/wrongbook',
     as: teacher,
-    first: (page) => page.getByRole('button', { name: '李子墨' }).click(),
+    first: async (page) => {
+      await page.getByLabel('班级').selectOption('yunshan-8-3');
+      await page.getByRole('button', { name: '李子墨' }).click();
+    },
     shows: '老师点评',
   },
   { at: '/unavailable', first: loseService, shows: '整张地图还没展开', refuses: /./ },

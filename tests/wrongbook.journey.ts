@@ -75,7 +75,7 @@ test('a pasted text fills the form, a file gives its mistakes, and three of them
   await page.getByLabel('粘贴题目').fill(paper(1));
   await page.getByRole('button', { name: 'AI 填写表单' }).click();
   await expect(page.getByLabel('正确答案')).toHaveValue('1');
-  await page.getByRole('button', { name: '添加错题' }).last().click();
+  await page.getByRole('button', { name: '添加错题', exact: true }).last().click();
   await expect(page.getByText('错题已添加')).toBeVisible();
 
   await page.getByRole('tab', { name: '导入' }).click();
@@ -84,7 +84,7 @@ test('a pasted text fills the form, a file gives its mistakes, and three of them
     mimeType: 'text/plain',
     buffer: Buffer.from([2, 3, 4].map((number) => `${number}. ${paper(number)}`).join('\n\n')),
   });
-  await page.getByRole('button', { name: '提取错题' }).click();
+  await page.getByRole('button', { name: '提取错题', exact: true }).click();
   await expect(page.getByText('显示 4 / 4 道')).toBeVisible();
   expect(await items()).toHaveLength(4);
 
