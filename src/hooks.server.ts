@@ -10,19 +10,41 @@ const DEFAULT_TITLE = '<title>Tarnis</title>';
 /** What the build has written. */
 const MANIFEST = '.svelte-kit/output/client/.vite/manifest.json';
 
+interface BuiltFile {
+  file: string;
+  name?: string;
+  src?: string;
+  css?: string[];
+}
+
+/** The routes that most people begin with, and what the router asks for beside them. */
+const FIRST_ROUTES =
+  /routes\/(?:\+error|\(app\)\/(?:\+layout|\+page|dialogue\/\[id\]\/\+page))\.svelte"/;
+
+const isFirstRoute = ({ src = '' }: BuiltFile) =>
+  /\/nodes\/\d+\.js$/.test(src) && FIRST_ROUTES.test(readFileSync(src, 'utf8'));
+
 /**
- * One start-up page serves all addresses but a few, most of all the chats. Their code loads beside the
- * client's, which could name it only once it runs.
+ * One start-up page serves all addresses but a few, most of all the chats. Their code and texts load
+ * beside the client's, which could name them only once it runs.
  */
 function pageCode() {
   if (dev || !existsSync(MANIFEST)) return '';
-  const built: { name?: string; file: string }[] = Object.values(
-    JSON.parse(readFileSync(MANIFEST, 'utf8')),
+  const built: Record<string, BuiltFile> = JSON.parse(readFileSync(MANIFEST, 'utf8'));
+  const files = Object.values(built);
+  const stages = files.filter(({ name }) => name === 'frame' || name === 'chat');
+  const code = [...stages, ...files.filter(isFirstRoute)];
+  const links = [
+    ...code.map(({ file }) => `<link rel="modulepreload" href="/${file}">`),
+    ...stages.flatMap(({ css = [] }) =>
+      css.map((file) => `<link rel="preload" as="style" href="/${file}">`),
+    ),
+  ];
+  const texts = parts.texts.replace(
+    /%texts\.([\w-]+)%/g,
+    (_, locale) => `/${built[`virtual:catalog/members/${locale}`].file}`,
   );
-  return built
-    .filter(({ name }) => name === 'frame' || name === 'chat')
-    .map(({ file }) => `<link rel="modulepreload" href="/${file}">`)
-    .join('');
+  return `${links.join('')}<script>${texts}</script>`;
 }
 
 /** Fills the parts of the start-up page in. Stylesheets stand behind the boot scene, which paints without them. */

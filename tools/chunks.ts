@@ -45,7 +45,9 @@ export function chunks(): Plugin {
   function stageOf(id: string, graph: Graph): Stage | undefined {
     needs ??= new Map(stages.map((stage) => [stage, neededBy(stage, graph)]));
     const [first, ...others] = stages.filter((stage) => needs?.get(stage)?.has(id));
-    return FOR_VISITORS.includes(first) && others.length ? 'root' : first;
+    // One stylesheet for visitors: what is their own is small.
+    const isShared = others.length || id.endsWith('.css');
+    return FOR_VISITORS.includes(first) && isShared ? 'root' : first;
   }
 
   // A file takes along what its modules import: the earlier stages choose first.

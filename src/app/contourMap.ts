@@ -31,7 +31,15 @@ const HILLS: Hill[] = [
 const HILLS_WITH_PEAK = 2;
 const RING_POINTS = 22;
 
+const sheets = new Map<number, ReturnType<typeof drawSheet>>();
+
 export function buildContourMap(seed: number) {
+  const sheet = sheets.get(seed) ?? drawSheet(seed);
+  sheets.set(seed, sheet);
+  return sheet;
+}
+
+function drawSheet(seed: number) {
   const random = mulberry32(seed);
   const contours: ContourRing[] = [];
   const peaks: { x: number; y: number; label: string }[] = [];

@@ -1,9 +1,33 @@
+let held: Set<() => void> | undefined;
+
+/**
+ * While the first page comes, a pause of the browser is no idle moment: it waits for the network. Idle
+ * work waits until `releaseIdleWork`, or for as many milliseconds.
+ */
+export function holdIdleWork(atMost = 10_000) {
+  held ??= new Set();
+  setTimeout(releaseIdleWork, atMost);
+}
+
+/** The first page can be used. */
+export function releaseIdleWork() {
+  const begins = held;
+  held = undefined;
+  for (const begin of begins ?? []) begin();
+}
+
 /**
  * Runs the callback when the browser is next idle, at the latest after `timeout` milliseconds.
  * Browsers without idle callbacks wait for that time, but never more than two seconds.
  * Returns a function that calls it off.
  */
 export function runWhenIdle(callback: () => void, timeout = 2000): () => void {
+  if (held) {
+    let cancel: () => void = () => held?.delete(begin);
+    const begin = () => (cancel = runWhenIdle(callback, timeout));
+    held.add(begin);
+    return () => cancel();
+  }
   if (typeof window !== 'undefined' && 'requestIdleCallback' in window) {
     const handle = window.requestIdleCallback(callback, { timeout });
     return () => window.cancelIdleCallback(handle);

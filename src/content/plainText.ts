@@ -58,6 +58,7 @@ const PAIRS: [length: number, RegExp][] = [
 const GONE = '\0';
 
 function dropEmphasis(text: string): string {
+  if (!/[*_~]/.test(text)) return text;
   let masked = maskEmphasis(text);
   for (const [length, pair] of PAIRS)
     masked = masked.replace(

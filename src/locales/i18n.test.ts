@@ -94,15 +94,16 @@ test('the pick leaves a language alone that the person chose meanwhile', async (
 
 test('a language that can not be loaded leaves the texts as they are, and comes at the next try', async () => {
   let online = false;
-  vi.doMock('virtual:catalog/visitors/en-US', async (load) => {
+  vi.doMock('virtual:catalog/members/en-US', async (load) => {
     if (!online) throw new Error('Offline');
     return load();
   });
-  const { switchLocale, language, root, t } = await open({ stored: 'zh-CN' });
+  const { loadAllTexts, switchLocale, language, root, t } = await open({ stored: 'zh-CN' });
+  await loadAllTexts();
   await expect(switchLocale('en')).rejects.toThrow();
   expect([language(), root.lang, t('Sign in')]).toEqual(['zh-CN', 'zh-CN', '登录']);
   online = true;
   await switchLocale('en');
   expect([language(), root.lang, t('Sign in')]).toEqual(['en-US', 'en-US', 'Sign in']);
-  vi.doUnmock('virtual:catalog/visitors/en-US');
+  vi.doUnmock('virtual:catalog/members/en-US');
 });

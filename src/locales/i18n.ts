@@ -1,4 +1,6 @@
 import { writable, type Readable } from 'svelte/store';
+import visitorsEnglish from 'virtual:catalog/visitors/en-US';
+import visitorsChinese from 'virtual:catalog/visitors/zh-CN';
 import { STORAGE_KEYS, migrateLegacyStorageKeys } from '#app/storageKeys.ts';
 import { localStore } from '#base/browserStorage.ts';
 import { runWhenIdle } from '#base/idle.ts';
@@ -14,16 +16,10 @@ export { isSupportedLocale, normalizeLocale, pickSupportedLanguage, type Locale 
 
 const inBrowser = typeof document !== 'undefined';
 
-/** What visitors' pages show, and all the rest. */
+/** What visitors' pages show is little and comes with their code; all the rest loads. */
 const CATALOGS = {
-  'en-US': [
-    () => import('virtual:catalog/visitors/en-US'),
-    () => import('virtual:catalog/members/en-US'),
-  ],
-  'zh-CN': [
-    () => import('virtual:catalog/visitors/zh-CN'),
-    () => import('virtual:catalog/members/zh-CN'),
-  ],
+  'en-US': { visitors: visitorsEnglish, load: () => import('virtual:catalog/members/en-US') },
+  'zh-CN': { visitors: visitorsChinese, load: () => import('virtual:catalog/members/zh-CN') },
 };
 
 /** The load of all texts, from the first page on that isn't only for visitors. */
@@ -35,16 +31,15 @@ let wantsAll = false;
  * language that doesn't come whole leaves the page in the one that it has.
  */
 async function loadCatalog(locale: Locale): Promise<Catalog> {
-  const parts = CATALOGS[locale].slice(0, wantsAll ? 2 : 1).map(async (load) => {
-    try {
-      return (await load()).default;
-    } catch (failure) {
-      allTexts = undefined;
-      if (translator.isInitialized && locale !== translator.language) throw failure;
-      return {};
-    }
-  });
-  return Object.assign({}, ...(await Promise.all(parts)));
+  const { visitors, load } = CATALOGS[locale];
+  if (!wantsAll) return visitors;
+  try {
+    return { ...visitors, ...(await load()).default };
+  } catch (failure) {
+    allTexts = undefined;
+    if (translator.isInitialized && locale !== translator.language) throw failure;
+    return visitors;
+  }
 }
 
 const translator = new Translator(loadCatalog, () => published.set(translator));

@@ -14,11 +14,13 @@ test('a card shows the person it stands for now, whoever was asked for before', 
     (_, id) => new Promise((resolve) => (answers[id] = resolve)),
   );
   const screen = await render(UserProfileHover, { user: { id: 'a', name: 'Lin' }, children });
+  await screen.getByRole('button', { name: 'Lin User profile' }).hover();
+  await expect.poll(() => answers.a).toBeDefined();
   await screen.rerender({ user: { id: 'b', name: 'Chen' } });
+  await expect.poll(() => answers.b).toBeDefined();
   answers.b({ id: 'b', name: 'Chen', is_active: false, status_message: '<b>Away</b> today' });
   answers.a({ id: 'a', name: 'Lin', is_active: true });
 
-  await screen.getByRole('button', { name: 'Chen User profile' }).hover();
   await expect.element(screen.getByText('<b>Away</b> today')).toBeVisible();
   await expect.element(screen.getByText('Lin')).not.toBeInTheDocument();
 });
