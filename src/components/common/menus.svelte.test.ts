@@ -5,6 +5,7 @@ import { render } from 'vitest-browser-svelte';
 import Dropdown from '#components/common/Dropdown.svelte';
 import EmojiPicker from '#components/common/EmojiPicker.svelte';
 import { loadEmojis } from '#components/common/emojis.ts';
+import HoverCard from '#components/common/HoverCard.svelte';
 import Pagination from '#components/common/Pagination.svelte';
 
 vi.mock('#components/common/emojis.ts', { spy: true });
@@ -35,6 +36,49 @@ test('a menu reports each opening and closing once, and only Escape leads back t
   await expect.element(screen.getByRole('menu')).not.toBeInTheDocument();
   await expect.poll(focusedLabel).toBe('More');
   expect(onChange.mock.calls.flat()).toEqual([true, false, true, false]);
+});
+
+test('the first menu of a visit takes the key that opens it, and Tab leads on from its trigger', async () => {
+  const screen = await render(Dropdown, {
+    triggerAriaLabel: 'More',
+    children: html('<i>…</i>'),
+    content: html('<div role="menuitem" tabindex="-1" aria-label="Rename">Rename</div>'),
+  });
+  const trigger = screen.getByRole('button', { name: 'More' });
+  const next = document.createElement('button');
+  next.ariaLabel = 'Next';
+  trigger.element().after(next);
+
+  trigger.element().focus();
+  await userEvent.keyboard('{ArrowDown}');
+  await expect.poll(focusedLabel).toBe('Rename');
+  await userEvent.keyboard('{Tab}');
+  await expect.poll(focusedLabel).toBe('Next');
+  await expect.element(screen.getByRole('menu')).not.toBeInTheDocument();
+});
+
+test('a hover card is walked by keyboard, and goes with the pointer', async () => {
+  const screen = await render(HoverCard, {
+    'aria-label': 'Sources',
+    children: html('<i>2</i>'),
+    card: html('<p><button aria-label="One">1</button><button aria-label="Two">2</button></p>'),
+  });
+  const mark = screen.getByRole('button', { name: 'Sources' });
+  mark.element().focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(focusedLabel).toBe('One');
+  await userEvent.keyboard('{ArrowUp}');
+  expect(focusedLabel()).toBe('Two');
+  await userEvent.keyboard('{Escape}');
+  expect(focusedLabel()).toBe('Sources');
+  await expect.element(screen.getByText('1')).not.toBeInTheDocument();
+
+  await mark.hover();
+  await screen.getByText('1').hover();
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  await expect.element(screen.getByText('1')).toBeVisible();
+  await userEvent.hover(document.body, { position: { x: 600, y: 500 } });
+  await expect.element(screen.getByText('1')).not.toBeInTheDocument();
 });
 
 test('an emoji is found, chosen by its first short code, and asked for again after a failure', async () => {
