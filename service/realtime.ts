@@ -4,6 +4,7 @@ import { isRecord, textOf } from './base/http.ts';
 import { answersTo } from './base/hosts.ts';
 import { isOpen, sessionOf } from './base/sessions.ts';
 import type { Platform } from './platform.ts';
+import { leaveDocuments, shareDocuments } from './liveDocuments.ts';
 
 const ANSWER_TIME = 120_000;
 const CHECK_TIME = 2000;
@@ -102,6 +103,7 @@ export class Realtime {
       socket.data.model = textOf(payload.model);
       socket.data.usedAt = Date.now();
     });
+    shareDocuments(this.server, socket, this.#platform);
   }
 
   /** Notes whose connection this is. */
@@ -109,6 +111,7 @@ export class Realtime {
     const token = isRecord(auth) ? textOf(auth.session_ticket) : '';
     const found = token ? sessionOf(this.#platform, token) : null;
     for (const room of socket.data.rooms ?? []) socket.leave(room);
+    if (socket.data.person !== found?.person.id) leaveDocuments(socket);
     socket.data.person = found?.person.id;
     socket.data.session = found?.session.id;
     socket.data.rooms = found ? [roomOf(found.person.id), found.session.id] : [];

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { isRecord, type Json, now, textOf } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Chat } from '../records.ts';
+import { documentContentId } from '../liveDocuments.ts';
 
 /** A row of the chat lists. */
 export const rowOf = ({
@@ -98,8 +99,9 @@ export function shareChat(platform: Platform, chat: Chat) {
   return id;
 }
 
-export function removeChat({ chats, chatContents, sharedChats }: Platform, chat: Chat) {
+export function removeChat({ chats, chatContents, contents, sharedChats }: Platform, chat: Chat) {
   chats.delete(chat.id);
   chatContents.delete(chat.id);
+  contents.delete(documentContentId(chat.id));
   if (chat.share_id) sharedChats.delete(chat.share_id);
 }
