@@ -76,10 +76,8 @@ const pages: Visit[] = [
   {
     at: '/knowledge',
     as: teacher,
-    // Others write English too.
-    first: (page) => page.getByLabel('显示范围').selectOption('created'),
     shows: '八年级（3）班班务',
-    opens: ['更多选项'],
+    opens: ['更多选项', '更多选项 > 删除'],
   },
   { at: '/knowledge/create', as: teacher, shows: '这个知识库关于什么？' },
   {
@@ -91,7 +89,6 @@ const pages: Visit[] = [
   {
     at: '/control',
     as: admin,
-    first: (page) => page.getByPlaceholder('搜索模型').fill('Tarnis'),
     shows: 'Tarnis Standard',
     opens: ['更多选项', '添加连接', '设置模型'],
   },
