@@ -33,7 +33,10 @@ const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.mi
 export async function audit(page: Page, visit: Visit): Promise<string[]> {
   const { opens = [] } = visit;
   const faults = new Set<string>();
-  const pending = followRequests(page, visit, faults);
+  const answers: string[] = [];
+  const pending = followRequests(page, visit, faults, answers);
+  /** People and models write in whatever language they like. */
+  const isData = (text: string) => answers.some((answer) => answer.includes(text));
 
   async function settle() {
     await expect(async () => {
@@ -54,7 +57,7 @@ export async function audit(page: Page, visit: Visit): Promise<string[]> {
       const seen = await page.evaluate(findFaults, { open: OPEN, rules });
       for (const fault of seen.faults) faults.add(`${place}, ${colorScheme}: ${fault}`);
       for (const text of seen.texts)
-        if (isMisplaced(text, seen.lang)) faults.add(`${place}: “${text}”`);
+        if (isMisplaced(text, seen.lang, isData)) faults.add(`${place}: “${text}”`);
     }
   }
 
@@ -97,7 +100,7 @@ const named = (page: Page, name: string) => {
 };
 
 /** The requests on their way. What fails is a fault. */
-function followRequests(page: Page, { refuses }: Visit, faults: Set<string>) {
+function followRequests(page: Page, { refuses }: Visit, faults: Set<string>, answers: string[]) {
   const pending = new Set<string>();
   // Icons of other sites.
   void page.route(/^https?:\/\/(?!127\.0\.0\.1)/, (route) => route.fulfill({ body: '' }));
@@ -113,6 +116,12 @@ function followRequests(page: Page, { refuses }: Visit, faults: Set<string>) {
   page.on('response', (response) => {
     if (response.status() >= 400 && !refuses?.test(response.url()))
       faults.add(`${response.status()}: ${response.request().method()} ${response.url()}`);
+    if (response.headers()['content-type']?.includes('json'))
+      response.text().then(
+        (answer) => answers.push(answer),
+        // The page has moved on.
+        () => {},
+      );
   });
   return pending;
 }
@@ -123,13 +132,16 @@ const english = new Set(texts.map(({ en }) => en));
 const keys = new Set(texts.map(({ key }) => key));
 
 /** A blank that nobody filled, a key, or a text in the other language. */
-function isMisplaced(text: string, lang: string) {
+function isMisplaced(text: string, lang: string, isData: (text: string) => boolean) {
   const [own, other] = lang === 'zh-CN' ? [chinese, english] : [english, chinese];
   if (own.has(text)) return false;
   // The demo school writes Chinese, whatever its guests read.
   const isEnglish = /^\P{Script=Han}*[a-z’']+ [a-z’']+ [a-z]\P{Script=Han}*$/iu.test(text);
   return (
-    text.includes('{{') || other.has(text) || keys.has(text) || (lang === 'zh-CN' && isEnglish)
+    text.includes('{{') ||
+    other.has(text) ||
+    keys.has(text) ||
+    (lang === 'zh-CN' && isEnglish && !isData(text))
   );
 }
 
@@ -194,7 +206,7 @@ function findHardToTouch(open: string) {
     // The edge of a field is not the field's.
     if (Math.min(...size) < 42) faults.push(`touched on ${size.join(' × ')} px: ${name}`);
     if (
-      target.matches('input, textarea, select') &&
+      target.matches('textarea, select, input:not([type="checkbox"], [type="radio"])') &&
       parseFloat(getComputedStyle(target).fontSize) < 16
     )
       faults.push(`its text is below 16 px: ${name}`);
@@ -236,8 +248,7 @@ async function findFaults({ open, rules }: { open: string; rules?: string[] }) {
       faults.push(`scrolls sideways: ${scroller.tagName} ${scroller.className}`);
   }
 
-  const written =
-    'script, style, code, pre, kbd, svg, .tn-markdown, .tn-banner-content, [translate="no"]';
+  const written = 'script, style, code, pre, kbd, svg, .tn-markdown, .tn-banner-content';
   const texts = new Set<string>([document.title]);
   const walker = document.createTreeWalker(opened ?? document.body, NodeFilter.SHOW_ALL);
   while (walker.nextNode()) {

@@ -87,6 +87,8 @@ export class FocusHome {
 }
 
 let focused: FocusHome | undefined;
+/** What had the focus before a menu took it. */
+let opener: FocusHome | undefined;
 
 function followChanges(records: MutationRecord[]) {
   for (const home of homes) if (home.hasGone()) home.follow(records);
@@ -102,7 +104,7 @@ function followChanges(records: MutationRecord[]) {
   requestAnimationFrame(() => {
     if (lost !== focused || document.activeElement !== document.body) return;
     const overlay = lost.element.closest(OVERLAYS);
-    const home = overlay && !overlay.isConnected ? undefined : lost.find();
+    const home = overlay && !overlay.isConnected ? opener?.find() : lost.find();
     if (home && isInteractiveUnderModals(home)) home.focus({ preventScroll: true });
   });
 }
@@ -115,7 +117,12 @@ export function keepFocusAtHome(): () => void {
   function remember() {
     const { activeElement } = document;
     if (activeElement === focused?.element) return;
-    focused?.release();
+    if (activeElement?.closest('[data-popover]')) opener ??= focused;
+    else if (activeElement !== document.body) {
+      opener?.release();
+      opener = undefined;
+    }
+    if (focused !== opener) focused?.release();
     focused =
       activeElement instanceof HTMLElement && activeElement !== document.body
         ? new FocusHome(activeElement)

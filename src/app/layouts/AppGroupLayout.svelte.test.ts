@@ -14,7 +14,12 @@ const page = vi.hoisted(() => ({
   data: {},
 }));
 vi.mock('$app/state', () => ({ page }));
-vi.mock('$app/navigation', () => ({ goto: vi.fn(), preloadCode: async () => {} }));
+vi.mock('$app/navigation', () => ({
+  afterNavigate() {},
+  beforeNavigate() {},
+  goto: vi.fn(),
+  preloadCode: async () => {},
+}));
 
 const asked: string[] = [];
 
