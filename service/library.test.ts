@@ -53,7 +53,7 @@ const newBase = async (name: string, access_control: object | null = {}) => {
 
 test('a writer corrects what others uploaded, and a page with an older list loses no file', async () => {
   const { path, add } = await newBase('细胞', { write: { user_ids: ['student'] } });
-  const known = await teacher.read<{ data: object }>('GET', path);
+  const known = await student.read<{ data: object }>('GET', path);
   const id = await add(teacher, '细胞.txt', '细胞核');
   await student.read('POST', `/resources/${id}/data/content/update`, { content: '细胞膜' });
   await student.read('POST', `${path}/update`, { name: '细胞的结构', data: known.data });

@@ -35,8 +35,11 @@ export function mayUse(person: Person, thing: Guarded | undefined, right = 'read
   if (person.role === 'admin' || !thing || thing.owner === person.id) return true;
   const rule = thing.access_control;
   if (rule == null) return right === 'read';
-  const grant = isRecord(rule) ? rule[right] : null;
-  return isRecord(grant) && Array.isArray(grant.user_ids) && grant.user_ids.includes(person.id);
+  // Whoever may write may also read.
+  return ['write', right].some((name) => {
+    const { user_ids } = recordOf(recordOf(rule)[name]);
+    return Array.isArray(user_ids) && user_ids.includes(person.id);
+  });
 }
 
 /** Whoever may read a knowledge base may read its files, and whoever writes in it may correct them. */
