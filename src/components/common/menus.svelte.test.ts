@@ -73,11 +73,13 @@ test('a hover card is walked by keyboard, and goes with the pointer', async () =
   expect(focusedLabel()).toBe('Sources');
   await expect.element(screen.getByText('1')).not.toBeInTheDocument();
 
+  const away = () => userEvent.hover(document.body, { position: { x: 600, y: 500 } });
+  await away();
   await mark.hover();
   await screen.getByText('1').hover();
   await new Promise((resolve) => setTimeout(resolve, 300));
   await expect.element(screen.getByText('1')).toBeVisible();
-  await userEvent.hover(document.body, { position: { x: 600, y: 500 } });
+  await away();
   await expect.element(screen.getByText('1')).not.toBeInTheDocument();
 });
 
