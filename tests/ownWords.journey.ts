@@ -112,3 +112,36 @@ test('what could not be saved outlives its tab and is sent once, from any page',
   await others[0].waitForTimeout(1000);
   expect(await titles()).toBe(2);
 });
+
+test('what two tabs wrote in one chat while offline is all there afterwards', async ({
+  page,
+  context,
+}) => {
+  await newcomer(page);
+  await page.goto('/');
+  await chatOn(page).ask('浮力和深度有关吗');
+  await expect(chatOn(page).thread).toContainText('排开的体积没有变');
+  await expect(chatOn(page).send).toBeVisible();
+  const address = page.url();
+  const other = await context.newPage();
+  await other.goto(address);
+  await expect(chatOn(other).thread).toContainText('排开的体积没有变');
+
+  await context.setOffline(true);
+  for (const [tab, question] of [
+    [page, '讲讲勾股定理'],
+    [other, '解方程 3x + 5 = 20'],
+  ] as const) {
+    await chatOn(tab).ask(question);
+    await expect(chatOn(tab).thread.getByRole('alert')).toContainText('网络可能有问题');
+  }
+  for (const tab of [page, other]) {
+    await tab.goto('chrome://crash').catch(() => {});
+    await tab.close();
+  }
+  await context.setOffline(false);
+
+  const later = await context.newPage();
+  await later.goto(address);
+  await chatOn(later).read('讲讲勾股定理', '解方程 3x');
+});

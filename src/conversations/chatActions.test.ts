@@ -1,5 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { deleteAllChats } from '#api/conversations.ts';
+import { fakeStorage } from '#api/fakeService.ts';
+import type { SessionUser } from '#api/session.ts';
+import { user } from '#app/stores.ts';
 import { ChatSession } from '#chat/session/chatSession.svelte.ts';
 import { deleteEveryChat } from '#conversations/chatActions.ts';
 
@@ -7,15 +10,24 @@ vi.mock('$app/navigation', () => ({ goto: vi.fn() }));
 vi.mock('$app/state', () => ({ navigating: {}, page: {} }));
 vi.mock('#api/conversations.ts', { spy: true });
 
-test('an answer on its way brings no deleted chat back; chats that are still there go on', async () => {
+test('neither an answer on its way nor a closed page brings deleted chats back; others go on', async () => {
+  user.set({ id: 'anna' } as SessionUser);
+  const leftBehind = {
+    'tn.person.anna.unsaved-old/gone': '{}',
+    'tn.person.ben.unsaved-his/gone': '{}',
+  };
+  const kept = fakeStorage('localStorage', leftBehind);
   const [old, begunMeanwhile] = ['old', 'new'].map((id) => new ChatSession({ id }));
   old.enter();
   vi.mocked(deleteAllChats).mockRejectedValueOnce('Down');
   await expect(deleteEveryChat()).rejects.toBe('Down');
   expect(old.deleted).toBe(false);
+  expect(kept).toEqual(leftBehind);
 
   vi.mocked(deleteAllChats).mockImplementationOnce(async () => begunMeanwhile.enter());
   await deleteEveryChat();
   expect([old.deleted, begunMeanwhile.deleted]).toEqual([true, false]);
+  expect(Object.keys(kept)).toEqual(['tn.person.ben.unsaved-his/gone']);
   begunMeanwhile.discard();
+  vi.unstubAllGlobals();
 });

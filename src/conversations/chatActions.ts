@@ -21,6 +21,7 @@ import { asRecord } from '#base/records.ts';
 import { textKey } from '#base/textKey.ts';
 import { collectBranchMessages, messageContentText } from '#chat/record/messageTree.ts';
 import { liveChats } from '#chat/session/liveChat.svelte.ts';
+import { gatherUnsaved } from '#chat/session/unsavedChats.ts';
 import { deleteWithUndo } from '#components/common/deleteWithUndo.ts';
 import { toast } from '#components/common/toast.ts';
 import { deletionKey, forgetChat, placeChat, refreshTags } from '#conversations/chatLists.ts';
@@ -118,11 +119,13 @@ export async function leaveChat(chatId: string) {
   if (get(openChatId) === chatId) await goto('/');
 }
 
-/** An answer that is still on its way would bring its chat back, so nothing is written from here on. */
+/** An answer on its way would bring its chat back, and so would what this device kept to be saved later. */
 export async function deleteEveryChat() {
   const chats = [...liveChats.values()];
+  const forgetKept = gatherUnsaved();
   await deleteAllChats(readSessionToken());
   for (const chat of chats) chat.discard();
+  forgetKept();
 }
 
 /** After many chats have gone at once: the open one may be among them. */
@@ -166,6 +169,7 @@ export function deleteChatWithUndo(chatId: string, { onRestore, onCommit }: Dele
     commit: () => deleteChatById(readSessionToken(), chatId),
     onCommit() {
       liveChats.get(chatId)?.discard();
+      gatherUnsaved(chatId)();
       forgetChat(chatId);
       void refreshTags();
       onCommit?.();

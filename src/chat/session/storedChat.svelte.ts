@@ -17,6 +17,7 @@ import { withoutDuplicates } from '#chat/session/completionRequest.ts';
 import { mayWorkLater, SaveQueue } from '#chat/session/saveQueue.ts';
 import {
   forgetUnsaved,
+  gatherUnsaved,
   isNewChat,
   keepUnsaved,
   nameNewChat,
@@ -147,19 +148,21 @@ export class StoredChat {
 
   /** What an earlier page could not save. False when there is nothing, or another page has it. */
   async restoreUnsaved(name: string): Promise<boolean> {
-    const unsaved = await takeUnsaved(name);
-    if (!unsaved) return false;
+    const left = await takeUnsaved(name);
+    if (!left.length) return false;
     if (!this.id) {
-      this.#home = { temporary: false, folderId: unsaved.folderId };
-      this.selectedModels = unsaved.models;
-      this.chatParams = unsaved.params;
+      const [{ folderId, models, params }] = left;
+      this.#home = { temporary: false, folderId };
+      this.selectedModels = models;
+      this.chatParams = params;
     }
     if (isNewChat(name)) this.#newName = name;
     // Of a chat that was deleted elsewhere, what is new begins another one.
     else if (!this.id) forgetUnsaved(name);
-    this.chatFiles = withoutDuplicates([...this.chatFiles, ...unsaved.files]);
+    this.chatFiles = withoutDuplicates([...this.chatFiles, ...left.flatMap(({ files }) => files)]);
     const stillWritten = this.unfinished;
-    this.history = this.#settle(applyChanges(this.history, unsaved.changes));
+    const changed = left.reduce((tree, { changes }) => applyChanges(tree, changes), this.history);
+    this.history = this.#settle(changed);
     this.unfinished.push(...stillWritten);
     if (this.id || this.history.currentId) this.saveSoon();
     return true;
@@ -221,6 +224,7 @@ export class StoredChat {
 
   protected forget() {
     this.deleted = this.#unwanted = true;
+    gatherUnsaved(this.#unsavedName)();
     forgetUnsaved(this.#unsavedName);
   }
 

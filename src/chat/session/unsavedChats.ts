@@ -24,20 +24,45 @@ export const isNewChat = (name: string) => name.startsWith(NEW);
 
 const store = () => storeOf(get(user)?.id);
 
+/** Pages that change the same chat keep an entry each, so that none overwrites what another could not save. */
+const entryOf = (name: string, writer: string) => `${UNSAVED_CHAT}${name}/${writer}`;
+const chatOf = (key: string) => key.slice(UNSAVED_CHAT.length).split('/')[0];
+const entries = (name?: string) =>
+  store()
+    .names()
+    .filter((key) => key.startsWith(UNSAVED_CHAT) && (name === undefined || chatOf(key) === name));
+
+/** The entries that this page looks after, by chat. */
+const own = new Map<string, string[]>();
+
 /** Chats whose changes this device has no room for: they would go with the page. */
 const homeless = new Set<string>();
 
 export function keepUnsaved(name: string, unsaved: Unsaved) {
   // Nobody's words are kept for nobody.
   if (!get(user)) return;
-  const isKept = store().write(UNSAVED_CHAT + name, JSON.stringify({ ...unsaved, page }));
-  if (isKept) homeless.delete(name);
-  else homeless.add(name);
+  const [entry, ...takenOver] = own.get(name) ?? [entryOf(name, page)];
+  if (!store().write(entry, JSON.stringify({ ...unsaved, page }))) {
+    homeless.add(name);
+    return;
+  }
+  homeless.delete(name);
+  takenOver.forEach(store().remove);
+  own.set(name, [entry]);
 }
 
+/** What this page has kept of the chat is saved. */
 export function forgetUnsaved(name: string) {
   homeless.delete(name);
-  store().remove(UNSAVED_CHAT + name);
+  own.get(name)?.forEach(store().remove);
+  own.delete(name);
+}
+
+/** For a deletion: calling the answer forgets what any page has kept until now of this chat, or of all. */
+export function gatherUnsaved(name?: string): () => void {
+  const { remove } = store();
+  const gathered = entries(name);
+  return () => gathered.forEach(remove);
 }
 
 // Each page looks after its own chats. What a page leaves behind is taken over by one other.
@@ -57,35 +82,45 @@ if (typeof window !== 'undefined')
 const alone = <Result>(act: () => Promise<Result>): Promise<Result> =>
   locks ? locks.request('tarnis.unsaved', act) : act();
 
-function read(name: string): (Unsaved & { page: unknown }) | null {
-  const unsaved = parseJson(store().read(UNSAVED_CHAT + name), null);
+function read(key: string): (Unsaved & { page: unknown }) | null {
+  const unsaved = parseJson(store().read(key), null);
   return isRecord(unsaved) && isRecord(unsaved.changes) && isRecord(unsaved.changes.after)
     ? (unsaved as unknown as Unsaved & { page: unknown })
     : null;
 }
 
-const openPages = async () => new Set((await locks?.query())?.held?.map(({ name }) => name) ?? []);
+/** Tells whether another page that is open looks after something. */
+async function othersOpen() {
+  const held = new Set((await locks?.query())?.held?.map(({ name }) => name) ?? []);
+  return (owner: unknown) => owner !== page && held.has(lockOf(owner));
+}
 
 /** The changes of a chat that no other open page looks after. From now on this one does. */
-export const takeUnsaved = (name: string): Promise<Unsaved | null> =>
+export const takeUnsaved = (name: string): Promise<Unsaved[]> =>
   alone(async () => {
-    const unsaved = read(name);
-    const isForeign = unsaved && unsaved.page !== page;
-    if (isForeign && (await openPages()).has(lockOf(unsaved.page))) return null;
-    if (isForeign) keepUnsaved(name, unsaved);
-    return unsaved;
+    const isOthers = await othersOpen();
+    const taken = entries(name).flatMap((key) => {
+      const unsaved = read(key);
+      return unsaved && !isOthers(unsaved.page) ? [{ key, unsaved }] : [];
+    });
+    for (const { key, unsaved } of taken)
+      if (unsaved.page !== page) store().write(key, JSON.stringify({ ...unsaved, page }));
+    if (taken.length)
+      own.set(
+        name,
+        taken.map(({ key }) => key),
+      );
+    return taken.map(({ unsaved }) => unsaved);
   });
 
 /** The chats that pages which are gone could not save. */
 export async function leftBehind(): Promise<string[]> {
-  const names = store()
-    .names()
-    .filter((name) => name.startsWith(UNSAVED_CHAT))
-    .map((name) => name.slice(UNSAVED_CHAT.length));
-  if (!names.length) return [];
-  const open = await openPages();
-  return names.filter((name) => {
-    const owner = read(name)?.page;
-    return owner !== page && !open.has(lockOf(owner));
+  const keys = entries();
+  if (!keys.length) return [];
+  const isOthers = await othersOpen();
+  const left = keys.filter((key) => {
+    const owner = read(key)?.page;
+    return owner !== page && !isOthers(owner);
   });
+  return [...new Set(left.map(chatOf))];
 }
