@@ -73,6 +73,20 @@ test('another picture stays when the name changes, and an empty name is not save
     .toMatchObject([{ name: 'Anna Wu', profile_image_url: '/mine.webp' }]);
 });
 
+test('what another device has changed meanwhile stays, and is shown', async () => {
+  const elsewhere = { ...anna, bio: 'Draws maps', gender: null };
+  vi.mocked(getSessionUser).mockResolvedValueOnce(anna).mockResolvedValue(elsewhere);
+  const screen = await render(AccountSettings);
+  await screen.getByLabelText('Birth Date').fill('2012-03-05');
+  await screen.getByRole('button', { name: 'Save' }).click();
+  await expect.element(screen.getByLabelText('Bio')).toHaveValue('Draws maps');
+  expect(vi.mocked(updateUserProfile).mock.calls[0][1]).toMatchObject({
+    bio: 'Draws maps',
+    gender: null,
+    date_of_birth: '2012-03-05',
+  });
+});
+
 test('who has no password yet sets one without being asked for it', async () => {
   vi.mocked(getSessionUser).mockResolvedValue({ ...anna, has_password: true });
   vi.mocked(updateUserPassword).mockResolvedValue(true);
