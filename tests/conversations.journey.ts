@@ -35,6 +35,8 @@ test('chats are filed by hand and by keyboard, and come from a file', async ({ p
   await expect(folders.getByRole('link', { name: '浮力' })).toBeVisible();
 
   await sidebar(page).getByRole('link', { name: '勾股定理' }).focus();
+  // Past the button that files it in the wrongbook.
+  await page.keyboard.press('Tab');
   await page.keyboard.press('Tab');
   await page.keyboard.press('Enter');
   await page.getByRole('menuitem', { name: '移动到文件夹' }).press('ArrowRight');
