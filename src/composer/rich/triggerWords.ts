@@ -27,7 +27,9 @@ export function triggerWords(menu: TriggerMenu) {
     if (view.composing || view.isDestroyed) return;
     const word = view.hasFocus() ? find(view.state) : null;
     if (word?.from !== closedAt) closedAt = null;
-    menu.word = word && closedAt === null ? word : null;
+    const next = closedAt === null ? word : null;
+    // An editor that leaves the page tells of it in the middle of an update, when no state may be set.
+    if (next !== menu.word) menu.word = next;
   }
 
   return Extension.create({
