@@ -42,7 +42,7 @@ function pageCode() {
   ];
   const texts = parts.texts.replace(
     /%texts\.([\w-]+)%/g,
-    (_, locale) => `/${built[`virtual:catalog/members/${locale}`].file}`,
+    (_, locale) => `/${built[`virtual:catalog/chats/${locale}`].file}`,
   );
   return `${links.join('')}<script>${texts}</script>`;
 }

@@ -26,10 +26,13 @@ test.each([
   expect(literalKeys(source).map((found) => found.key)).toEqual(keys);
 });
 
-test('visitors get what their pages show, and members the rest', () => {
-  const [visitors, members] = [catalogOf('visitors', 'zh-CN'), catalogOf('members', 'zh-CN')];
-  const places = (key: string) => [key in visitors, key in members];
-  expect(places('Forgot password?')).toEqual([true, false]);
-  expect(places('Tarnis Error — Not found heading')).toEqual([true, false]);
-  expect(places('New Chat')).toEqual([false, true]);
+test.each([
+  ['visitors', 'Forgot password?'],
+  ['visitors', 'Tarnis Error — Not found heading'],
+  ['chats', 'New Chat'],
+  ['chats', 'Archived Chats'],
+  ['others', 'New Knowledge'],
+])('only %s load the text "%s" with their first page', (expected, key) => {
+  const readers = ['visitors', 'chats', 'others'] as const;
+  expect(readers.filter((reader) => key in catalogOf(reader, 'zh-CN'))).toEqual([expected]);
 });

@@ -6,11 +6,11 @@ import { keysIn, literalKeys, sourcesLoadedBy } from './textsInCode.ts';
 /**
  * The texts of the client lie beside the code that shows them, in files named `*.texts.json`:
  * `{ "Key": "中文" }`, or `{ "Key": ["中文", "English"] }` where the key itself is not the English text.
- * They are joined into two catalogs a language here: what the first pages show that visitors meet, and
- * all the rest.
+ * They are joined into three catalogs a language here: what the first pages show that visitors meet, what
+ * can be read on the page of a chat, and the texts of all other subjects.
  */
 export type Locale = 'zh-CN' | 'en-US';
-export type Readers = 'visitors' | 'members';
+export type Readers = 'visitors' | 'chats' | 'others';
 type Entry = string | [chinese: string, english: string];
 
 const ROOT = resolve(import.meta.dirname, '..');
@@ -45,16 +45,28 @@ const VISITORS_PAGES = [
   'src/components/common/ToastHost.svelte',
 ];
 
-/** Visitors get every text that stands in the code which their pages load at once. */
+const CHAT_PAGES = [
+  'src/routes/+layout.svelte',
+  'src/routes/(app)/{,dialogue/*/}+{layout,page}.svelte',
+];
+
+/**
+ * Visitors get every text that stands in the code which their pages load at once. Over a chat, dialogs and
+ * panels open that load later: their texts are there before.
+ */
 export function catalogOf(readers: Readers, locale: Locale, root = ROOT) {
   const { texts } = readTexts(textFiles(root));
-  const sources = sourcesLoadedBy(globSync(VISITORS_PAGES, { cwd: root }), root);
-  const visitorsKeys = keysIn(sources, texts.keys());
+  const keysOf = (pages: string[], lazyToo: boolean) =>
+    keysIn(sourcesLoadedBy(globSync(pages, { cwd: root }), root, lazyToo), texts.keys());
+  const visitors = keysOf(VISITORS_PAGES, false);
+  const chats = readers === 'visitors' ? visitors : keysOf(CHAT_PAGES, true);
+
   const catalog: Record<string, string> = {};
-  for (const [key, { zh, en }] of texts) {
+  for (const [key, { zh, en, file }] of texts) {
     const text = locale === 'zh-CN' ? zh : en;
-    if (visitorsKeys.has(key) === (readers === 'visitors') && text && text !== key)
-      catalog[key] = text;
+    const isOfChats = chats.has(key) || NEED_NO_CODE.test(file);
+    const place = visitors.has(key) ? 'visitors' : isOfChats ? 'chats' : 'others';
+    if (place === readers && text && text !== key) catalog[key] = text;
   }
   return catalog;
 }

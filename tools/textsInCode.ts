@@ -97,16 +97,19 @@ export function keysIn(sources: string[], keys: Iterable<string>) {
   );
 }
 
-/** The sources of these files and of all that they load at once; what they load lazily is left out. */
-export function sourcesLoadedBy(files: string[], root: string) {
+const IMPORT = /^\s*(?:import|export)\s(?!type\b)[^;'"]*['"]#([^'"]+)['"]/gm;
+const LAZY_IMPORT = /\bimport\(\s*['"]#([^'"]+)['"]/g;
+
+/** The sources of these files and of all that they load at once, or also of what they load later. */
+export function sourcesLoadedBy(files: string[], root: string, lazyToo = false) {
   const sources = new Map<string, string>();
   const load = (file: string) => {
     if (sources.has(file) || !/\.(ts|svelte)$/.test(file) || !existsSync(resolve(root, file)))
       return;
     const source = readFileSync(resolve(root, file), 'utf8');
     sources.set(file, source);
-    const imports = /^\s*(?:import|export)\s(?!type\b)[^;'"]*['"]#([^'"]+)['"]/gm;
-    for (const [, name] of source.matchAll(imports)) load(`src/${name}`);
+    for (const [, name] of source.matchAll(IMPORT)) load(`src/${name}`);
+    if (lazyToo) for (const [, name] of source.matchAll(LAZY_IMPORT)) load(`src/${name}`);
   };
   files.forEach(load);
   return [...sources.values()];

@@ -52,7 +52,7 @@ test('a switch changes every text, and of two at once the last one counts', asyn
 
 test('the first page asks once for all texts, and the next one again when they did not come', async () => {
   let online = false;
-  vi.doMock('virtual:catalog/members/zh-CN', async (load) => {
+  vi.doMock('virtual:catalog/chats/zh-CN', async (load) => {
     if (!online) throw new Error('Offline');
     return load();
   });
@@ -67,7 +67,7 @@ test('the first page asks once for all texts, and the next one again when they d
   i18n.subscribe(changed);
   await loadAllTexts();
   expect(changed).toHaveBeenCalledTimes(1);
-  vi.doUnmock('virtual:catalog/members/zh-CN');
+  vi.doUnmock('virtual:catalog/chats/zh-CN');
 });
 
 test.each([
@@ -94,7 +94,7 @@ test('the pick leaves a language alone that the person chose meanwhile', async (
 
 test('a language that can not be loaded leaves the texts as they are, and comes at the next try', async () => {
   let online = false;
-  vi.doMock('virtual:catalog/members/en-US', async (load) => {
+  vi.doMock('virtual:catalog/chats/en-US', async (load) => {
     if (!online) throw new Error('Offline');
     return load();
   });
@@ -105,5 +105,5 @@ test('a language that can not be loaded leaves the texts as they are, and comes 
   online = true;
   await switchLocale('en');
   expect([language(), root.lang, t('Sign in')]).toEqual(['en-US', 'en-US', 'Sign in']);
-  vi.doUnmock('virtual:catalog/members/en-US');
+  vi.doUnmock('virtual:catalog/chats/en-US');
 });

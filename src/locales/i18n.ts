@@ -16,30 +16,42 @@ export { isSupportedLocale, normalizeLocale, pickSupportedLanguage, type Locale 
 
 const inBrowser = typeof document !== 'undefined';
 
-/** What visitors' pages show is little and comes with their code; all the rest loads. */
+/**
+ * What visitors' pages show is little and comes with their code. What can be read on the page of a chat
+ * loads with the first one, and the texts of all other subjects with the first of their pages.
+ */
 const CATALOGS = {
-  'en-US': { visitors: visitorsEnglish, load: () => import('virtual:catalog/members/en-US') },
-  'zh-CN': { visitors: visitorsChinese, load: () => import('virtual:catalog/members/zh-CN') },
+  'en-US': [
+    async () => ({ default: visitorsEnglish }),
+    () => import('virtual:catalog/chats/en-US'),
+    () => import('virtual:catalog/others/en-US'),
+  ],
+  'zh-CN': [
+    async () => ({ default: visitorsChinese }),
+    () => import('virtual:catalog/chats/zh-CN'),
+    () => import('virtual:catalog/others/zh-CN'),
+  ],
 };
 
-/** The load of all texts, from the first page on that isn't only for visitors. */
-let allTexts: Promise<void> | undefined;
-let wantsAll = false;
+/** How many of the catalogs are wanted by now, and their load. */
+let wanted = 1;
+let loading: Promise<void> | undefined;
 
 /**
  * What can't be loaded shows as its keys; the next page and the next change of language try again. Another
  * language that doesn't come whole leaves the page in the one that it has.
  */
 async function loadCatalog(locale: Locale): Promise<Catalog> {
-  const { visitors, load } = CATALOGS[locale];
-  if (!wantsAll) return visitors;
-  try {
-    return { ...visitors, ...(await load()).default };
-  } catch (failure) {
-    allTexts = undefined;
-    if (translator.isInitialized && locale !== translator.language) throw failure;
-    return visitors;
-  }
+  const parts = CATALOGS[locale].slice(0, wanted).map(async (load) => {
+    try {
+      return (await load()).default;
+    } catch (failure) {
+      loading = undefined;
+      if (translator.isInitialized && locale !== translator.language) throw failure;
+      return {};
+    }
+  });
+  return Object.assign({}, ...(await Promise.all(parts)));
 }
 
 const translator = new Translator(loadCatalog, () => published.set(translator));
@@ -70,12 +82,17 @@ async function startInBrowser() {
   return translator;
 }
 
-/** Every page but a visitor's waits for this, beside the load of its code. Later switches load all texts. */
-export function loadAllTexts(): Promise<void> {
-  wantsAll = true;
-  allTexts ??= inBrowser ? translator.change().catch(() => {}) : Promise.resolve();
-  return allTexts;
+/** Every page but a visitor's waits for its texts, beside the load of its code. Later switches load them, too. */
+function loadTexts(catalogs: number): Promise<void> {
+  if (catalogs > wanted) {
+    wanted = catalogs;
+    loading = undefined;
+  }
+  loading ??= inBrowser ? translator.change().catch(() => {}) : Promise.resolve();
+  return loading;
 }
+export const loadChatTexts = () => loadTexts(2);
+export const loadAllTexts = () => loadTexts(3);
 
 /** Fails when the texts can't be loaded. The language is kept for the next visit all the same. */
 export async function switchLocale(code: string) {

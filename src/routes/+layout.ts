@@ -1,7 +1,7 @@
 import { browser } from '$app/env';
 import { askAhead } from '#app/layouts/bootChain.ts';
-import { isShownAtOnce } from '#app/layouts/paths.ts';
-import { loadAllTexts } from '#locales/i18n.ts';
+import { isChatRoute, isShownAtOnce } from '#app/layouts/paths.ts';
+import { loadAllTexts, loadChatTexts } from '#locales/i18n.ts';
 import type { LayoutLoad } from './$types.js';
 
 export const ssr = false;
@@ -11,5 +11,6 @@ export const trailingSlash = 'ignore';
 /** Runs while the code of the page is loading. */
 export const load: LayoutLoad = async ({ url }) => {
   if (browser) askAhead();
-  if (!isShownAtOnce(url.pathname)) await loadAllTexts();
+  if (isShownAtOnce(url.pathname)) return;
+  await (isChatRoute(url.pathname) ? loadChatTexts() : loadAllTexts());
 };
