@@ -29,11 +29,20 @@ export const getReadableMessagesForExport = (messages: unknown, labels?: ExportL
 export const getMarkdownMessagesForExport = (messages: unknown, labels?: ExportLabels) =>
   readMessages(messages, (content) => safeMarkdownExportText(content, labels));
 
+/** People who write a tag speak of it; within code it stands as it is anyway. */
+export const keepTags = (content: unknown) =>
+  typeof content === 'string'
+    ? content.replace(/(`+)[^]*?\1|^(?: {4}|\t).*|<(?=[a-z/])/gim, (found) =>
+        found === '<' ? '&lt;' : found,
+      )
+    : content;
+
 function readMessages(messages: unknown, read: (content: unknown) => string): ReadableMessage[] {
   return (Array.isArray(messages) ? messages : []).filter(isRecord).flatMap((message) => {
     const role = String(message.role ?? '').toLowerCase();
     if (role !== 'user' && role !== 'assistant') return [];
-    const content = read(message.content ?? message.text).trim();
+    const said = message.content ?? message.text;
+    const content = read(role === 'user' ? keepTags(said) : said).trim();
     return content ? [{ role, content }] : [];
   });
 }

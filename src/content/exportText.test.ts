@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { getReadableChatTranscript } from '#content/chatExport.ts';
 import { safeExportText, sanitizeExportFileName } from '#content/exportText.ts';
 
 const code = '# no heading\nprint(x**2 - a*b, "<p>")';
@@ -39,4 +40,15 @@ test.each<[string, unknown, string]>([
 test('file names hold nothing that a file system refuses', () => {
   expect(sanitizeExportFileName('a/b: "c"??')).toBe('a-b- -c-');
   expect(sanitizeExportFileName('  ', 'response')).toBe('response');
+});
+
+test('a transcript has the tags that people speak of, and no thoughts of models', () => {
+  const chat = [
+    { role: 'user', content: '<b>a</b> or `<i>`?\n\n    <p>' },
+    { role: 'assistant', content: '<think>Hm</think><b>Both</b>' },
+    { role: 'system', content: 'Be kind' },
+  ];
+  expect(getReadableChatTranscript(chat)).toBe(
+    '### User\n<b>a</b> or <i>?\n\n<p>\n\n### Assistant\nBoth',
+  );
 });

@@ -236,7 +236,9 @@ function readRuns(tokens: Token[], style: Style, run: Run): ParagraphChild[] {
       case 'inlineKatex':
       case 'blockKatex':
         return words(
-          style.formulasAsWritten ? token.raw.trim() : smallFigures(extractMarkedTokenText(token)),
+          style.formulasAsWritten
+            ? decodeEntitiesOnce(token.raw.trim())
+            : smallFigures(extractMarkedTokenText(token)),
         );
       default: {
         const { tokens } = token as Tokens.Generic;

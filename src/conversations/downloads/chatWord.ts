@@ -1,6 +1,6 @@
 import { Document, HeadingLevel, Packer, Paragraph, TextRun } from 'docx';
 import type { ChatMessage } from '#chat/types.ts';
-import type { ExportLabels } from '#content/chatExport.ts';
+import { keepTags, type ExportLabels } from '#content/chatExport.ts';
 import { safeExportText } from '#content/exportText.ts';
 import { createMarkdownDocxBlocks } from '#documents/docxBlocks.ts';
 import { createDocxPrintSectionProperties } from '#documents/page.ts';
@@ -23,7 +23,7 @@ export function writeChatWord(title: string, branch: ChatMessage[], labels: Expo
     }),
     ...branch.flatMap(({ role, content }) => [
       name(role ?? ''),
-      ...createMarkdownDocxBlocks(content, {
+      ...createMarkdownDocxBlocks(role === 'user' ? keepTags(content) : content, {
         font,
         imageLabel: labels.image,
         formulasAsWritten: true,
