@@ -91,8 +91,10 @@ export async function createService(given: Partial<Options> = {}) {
     },
     async close() {
       platform.answers.stopAll();
-      await platform.realtime.close();
+      // Browsers keep theirs for a minute, and the server waits for all of them.
+      const closing = platform.realtime.close();
       server.closeAllConnections();
+      await closing;
       store.database.close();
       if (lock) lock.close();
     },

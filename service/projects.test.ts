@@ -1,4 +1,6 @@
-import { expect, test } from 'vitest';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, expect, test } from 'vitest';
 import type { Json } from './base/http.ts';
 import { checkWorking } from './learning/workings.ts';
 import { startService } from './testService.ts';
@@ -107,3 +109,57 @@ test.each([
   ['光合作用需要光，v = s/t = 5 m/s', undefined],
   ['x² = 4，x = 2', undefined],
 ])('%s', (working, instead) => expect(checkWorking(working)?.instead).toBe(instead));
+
+test('a connected model writes questions and grades; what it got wrong is left out, and a failure is told', async () => {
+  let said = '';
+  const model = createServer((request, response) => {
+    if (request.url === '/models') response.end(JSON.stringify({ data: [{ id: 'tutor' }] }));
+    else if (!said) response.writeHead(500).end();
+    else response.end(JSON.stringify({ choices: [{ message: { content: said } }] }));
+  });
+  await new Promise<void>((resolve) => model.listen(0, '127.0.0.1', resolve));
+  afterAll(() => {
+    model.closeAllConnections();
+  });
+  const admin = as(await signIn('admin'));
+  await admin.read('POST', '/tarnis/inference/cloud/config/update', {
+    ENABLE_CLOUD_INFERENCE: true,
+    CLOUD_INFERENCE_URLS: [`http://127.0.0.1:${(model.address() as AddressInfo).port}`],
+    CLOUD_INFERENCE_KEYS: ['key'],
+  });
+  await student.read('GET', '/assistants/catalog?refresh=true');
+
+  const form = { knowledge_id: 'physics-8', model_id: 'tutor', question_types: ['choice'] };
+  const generate = () => student.send('POST', '/learning/knowledge/quiz/generate', form);
+  const options = ['A. 变大', 'B. 不变'];
+  const good = { type: 'choice', question: '浮力怎么变？', options, answer: 'B' };
+  const questions = [
+    good,
+    { ...good, answer: '变小' },
+    { ...good, options: [] },
+    { type: 'short' },
+  ];
+  said = `<details type="reasoning">{</details>好的：\n\`\`\`json\n${JSON.stringify({ questions })}\n\`\`\``;
+  const { items } = await (await generate()).json();
+  expect(items).toEqual([expect.objectContaining({ options: ['变大', '不变'], answer: '不变' })]);
+
+  said = JSON.stringify({
+    score: 60,
+    summary: '不错',
+    items: [
+      { question: '一', answer: '对', score: 60, max_score: 60 },
+      { question: '二', answer: '乙', student_answer: '甲', score: 0, max_score: 40 },
+    ],
+  });
+  const homework = { text: '甲', model_id: 'tutor', save_to_wrongbook_id: '29' };
+  const graded = await student.read('POST', '/learning/homework/grade', homework);
+  const filed = platform.mistakes.all({ notebook_id: '29' });
+  expect(
+    filed.filter(({ meta }) => meta.submission_id === graded.id).map(({ data }) => data.question),
+  ).toEqual(['二']);
+
+  said = '';
+  const before = platform.quizzes.count();
+  expect((await generate()).status).toBe(502);
+  expect(platform.quizzes.count()).toBe(before);
+});

@@ -43,7 +43,10 @@ export async function askModel(
   return jsonIn(answer);
 }
 
-/** Has a model do what the person waits for, and ends the request where it doesn't. */
+/**
+ * Has a model do what the person waits for, and ends the request where it doesn't. Whoever reloads the page
+ * meanwhile finds the work done.
+ */
 export async function askForJson(
   platform: Platform,
   c: Context<Visit>,
@@ -52,7 +55,7 @@ export async function askForJson(
   images: string[] = [],
 ): Promise<Json> {
   try {
-    return await askModel(platform, c.var, model, text, { images, signal: c.req.raw.signal });
+    return await askModel(platform, c.var, model, text, { images });
   } catch {
     return refuse(
       c,

@@ -28,7 +28,7 @@ interface GradedItem {
   knowledge_points: string[];
 }
 
-const LONGEST = 24_000;
+const LONGEST = 20_000;
 
 /** Grades by the model that is named. Those of the house check what can be worked out. */
 export async function gradeHomework(
@@ -39,7 +39,15 @@ export async function gradeHomework(
   const isPicture = ({ meta }: Resource) => meta.content_type.startsWith('image/');
   const pictures = files.filter(isPicture);
   const texts = [text, ...files.map(({ data }) => data.content ?? '')].map((part) => part.trim());
-  const homework = texts.filter(Boolean).join('\n\n').slice(0, LONGEST);
+  const homework = texts.filter(Boolean).join('\n\n');
+  if (homework.length > LONGEST) {
+    refuse(
+      c,
+      413,
+      '作业内容太长，最多两万字。请分几次批改。',
+      'This homework has more than twenty thousand characters. Grade it in parts.',
+    );
+  }
   const model = await modelFor(platform, c.var.person, model_id);
   if (!homework && !(model && pictures.length)) {
     return pictures.length

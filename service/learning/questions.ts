@@ -79,12 +79,12 @@ export async function makeQuestions(
   );
 }
 
-/** The text of a knowledge base, from another of its files each time where it has more than fits. */
+/** The text of a knowledge base; of one that is too long, another part each time. */
 export function materialOf({ resources }: Platform, { file_ids }: KnowledgeBase) {
   const texts = file_ids.map((id) => resources.get(id)?.data.content?.trim() ?? '').filter(Boolean);
-  const start = Math.floor(Math.random() * texts.length);
-  const isWhole = texts.join('').length <= MATERIAL_LENGTH;
-  return (isWhole ? texts : [...texts.slice(start), ...texts.slice(0, start)]).join('\n\n');
+  const whole = texts.join('\n\n');
+  const start = Math.floor(Math.random() * Math.max(0, whole.length - MATERIAL_LENGTH));
+  return start ? whole.slice(whole.indexOf('\n', start)) : whole;
 }
 
 async function written(
