@@ -119,7 +119,7 @@ test('a connected model writes questions and grades; what it got wrong is left o
   });
   await new Promise<void>((resolve) => model.listen(0, '127.0.0.1', resolve));
   afterAll(() => {
-    model.closeAllConnections();
+    model.close().closeAllConnections();
   });
   const admin = as(await signIn('admin'));
   await admin.read('POST', '/tarnis/inference/cloud/config/update', {
