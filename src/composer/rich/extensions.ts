@@ -21,7 +21,7 @@ import Strike from '@tiptap/extension-strike';
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table';
 import Text from '@tiptap/extension-text';
 import Underline from '@tiptap/extension-underline';
-import { Dropcursor, Gapcursor, UndoRedo } from '@tiptap/extensions';
+import { Dropcursor, Gapcursor, Selection, UndoRedo } from '@tiptap/extensions';
 import { CodeColours } from '#composer/rich/codeColours.ts';
 import { Mention } from '#composer/rich/mention.ts';
 
@@ -63,6 +63,8 @@ const BASIC: Extensions = [
   Mention,
   Dropcursor,
   Gapcursor,
+  // What is selected stays visible while a menu has the focus.
+  Selection.configure({ className: 'editor-selection' }),
 ];
 
 /** What only a rich text holds besides. */

@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/core';
+import { untrack } from 'svelte';
 import { createSubscriber } from 'svelte/reactivity';
 
 const EVENTS = ['transaction', 'focus', 'blur'] as const;
@@ -9,6 +10,8 @@ const EVENTS = ['transaction', 'focus', 'blur'] as const;
  */
 export const heedEditor = (editor: Editor | null) =>
   createSubscriber((update) => {
-    for (const event of EVENTS) editor?.on(event, update);
-    return () => EVENTS.forEach((event) => editor?.off(event, update));
+    // It also tells of the focus that it loses while the page is being drawn without it.
+    const tell = () => untrack(update);
+    for (const event of EVENTS) editor?.on(event, tell);
+    return () => EVENTS.forEach((event) => editor?.off(event, tell));
   });

@@ -1,3 +1,5 @@
+import { untrack } from 'svelte';
+
 /** A word that begins with "#" or "@" while somebody writes it. */
 export interface TriggerWord {
   char: string;
@@ -18,13 +20,21 @@ interface TriggerText {
 /** What an editor and the list beside such a word know of each other. */
 export class TriggerMenu {
   readonly chars: string[];
-  word = $state.raw<TriggerWord | null>(null);
+  #word = $state.raw<TriggerWord | null>(null);
   text: TriggerText | null = null;
   /** The list, while there is one to choose from: true when the key was for it. */
   answerKey: ((event: KeyboardEvent) => boolean) | null = null;
 
   constructor(chars: string[]) {
     this.chars = chars;
+  }
+
+  get word() {
+    return this.#word;
+  }
+  /** A text that loses the focus because it goes away says so while the page is being drawn. */
+  set word(word) {
+    untrack(() => (this.#word = word));
   }
 
   connect(text: TriggerText) {

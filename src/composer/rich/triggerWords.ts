@@ -48,7 +48,7 @@ export function triggerWords(menu: TriggerMenu) {
               menu.word = null;
             },
           });
-          return { update: tell, destroy: () => (menu.word = null) };
+          return { update: tell };
         },
         props: {
           decorations(state) {
