@@ -80,13 +80,8 @@ async function heapFigure(page: Page, store: (length: number) => Place): Promise
   return { name: 'the heap after 20 chats beside the one before', ratio, limit: 1.1 };
 }
 
-/** Of the work for each picture while someone types into a long answer, what nine of ten stay below. */
-async function typingFigure(browser: Browser, page: Page): Promise<Figure> {
-  await visit(page, home);
-  await page.getByRole('textbox').fill('写得很长，讲讲丝绸之路');
-  await page.getByRole('button', { name: '发送消息' }).click();
-  await page.getByRole('heading', { name: '2', exact: true }).waitFor();
-  await page.getByRole('textbox', { name: '发送消息' }).focus();
+/** Of the work for each picture while someone types, what nine of ten stay below, beside a frame. */
+async function typingRatio(browser: Browser, page: Page) {
   const runs: number[] = [];
   for (let run = 0; run < 5; run++) {
     const pictures = await workPerPicture(browser, page, async () => {
@@ -97,8 +92,26 @@ async function typingFigure(browser: Browser, page: Page): Promise<Figure> {
     });
     runs.push(pictures.toSorted((a, b) => a - b)[Math.floor(pictures.length * 0.9)]);
   }
+  return Math.min(...runs) / (1000 / 60);
+}
+
+async function typingFigure(browser: Browser, page: Page): Promise<Figure> {
+  await visit(page, home);
+  await page.getByRole('textbox').fill('写得很长，讲讲丝绸之路');
+  await page.getByRole('button', { name: '发送消息' }).click();
+  await page.getByRole('heading', { name: '2', exact: true }).waitFor();
+  await page.getByRole('textbox', { name: '发送消息' }).focus();
   const name = 'work for a picture while one types into a growing answer, beside a frame';
-  return { name, ratio: Math.min(...runs) / (1000 / 60), limit: 1 };
+  return { name, ratio: await typingRatio(browser, page), limit: 1 };
+}
+
+async function longMessageFigure(browser: Browser, page: Page): Promise<Figure> {
+  await visit(page, home);
+  await page.getByRole('textbox').fill(longProse(20_000));
+  await page.locator('#tn-chat-input[contenteditable]').press('ControlOrMeta+End');
+  const name =
+    'work for a picture while one writes on a message of 20,000 characters, beside a frame';
+  return { name, ratio: await typingRatio(browser, page), limit: 1 };
 }
 
 export async function* chatFigures(browser: Browser): AsyncGenerator<Figure> {
@@ -118,6 +131,7 @@ export async function* chatFigures(browser: Browser): AsyncGenerator<Figure> {
     yield await openingFigure(page, store);
     yield await heapFigure(page, store);
     yield await typingFigure(browser, page);
+    yield await longMessageFigure(browser, page);
   } finally {
     await page.close();
     await close();
