@@ -70,6 +70,16 @@ const compose = (text: string) =>
     selectionEnd: text.length,
   });
 
+// Once the editor has loaded, later composers begin with it: these two come first.
+test('where the editor can not be loaded, the plain field sends as well', async () => {
+  vi.mocked(loadEditor).mockRejectedValue(new Error('Offline'));
+  const { field } = await open();
+  await userEvent.keyboard('a{Shift>}{Enter}{/Shift}- b{Enter}');
+  expect(sent().map(({ content }) => content)).toEqual(['a\n- b']);
+  expect(field.element()).toBeInstanceOf(HTMLTextAreaElement);
+  vi.mocked(loadEditor).mockReset();
+});
+
 test('the editor takes over between two keys, never within a word, and where somebody writes', async () => {
   const load = held<typeof MessageEditor>();
   vi.mocked(loadEditor).mockReturnValueOnce(load.promise);

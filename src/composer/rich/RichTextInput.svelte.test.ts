@@ -94,3 +94,33 @@ test('the words that may follow are written only once they are accepted', async 
   expect(text()).toBe('勾股定理是什么？');
   expect(complete).toHaveBeenCalledExactlyOnceWith('勾股');
 });
+
+test.each([
+  // Which item goes where: above it, below it, or, further in, under it.
+  ['- a\n- b\n- c', 'c', 'a', [20, -4], '- c\n- a\n- b'],
+  ['- a\n- b\n- c', 'a', 'b', [40, 4], '- b\n  - a\n- c'],
+  ['- [x] a\n\n1. b\n2. c', 'a', 'c', [20, 4], '1. b\n2. c\n3. a'],
+  ['1. b\n2. c\n\n- [x] a', 'c', 'a', [20, 4], '1. b\n\n- [x] a\n- [ ] c'],
+] as const)('in %j, %s dragged to %s gives %j', async (value, from, to, [x, y], expected) => {
+  const { screen, text } = await open({ value, dragHandle: true });
+  const item = (name: string) =>
+    screen.getByText(name, { exact: true }).last().element().closest('li')!;
+  const [source, target] = [item(from), item(to)];
+  const handle = source.querySelector('.tn-list-handle')!;
+  const box = target.getBoundingClientRect();
+  const tell = (element: Element | Window, type: string, clientX: number, clientY: number) =>
+    element.dispatchEvent(new PointerEvent(type, { clientX, clientY, bubbles: true }));
+  tell(handle, 'pointerdown', 0, 0);
+  tell(window, 'pointermove', box.left + x, box.top + box.height / 2 + y);
+  tell(window, 'pointerup', 0, 0);
+  expect(text().trim().replace(/\n+/g, '\n')).toBe(expected.replace(/\n+/g, '\n'));
+});
+
+test('links and pictures stay what they are, wherever the files beside the text lie', async () => {
+  const value = '看[这里](https://a.example/x)\n\n![图](data://f1 "浮力")';
+  const files = [{ id: 'f1', url: 'data:image/gif;base64,R0lGODlhAQABAAAAACw=' }];
+  const { html, text } = await open({ value, files, link: true, image: true, messageInput: false });
+  expect(text()).toBe(value);
+  expect(html()).toMatch(/<a [^>]*href="https:\/\/a.example\/x"/);
+  expect(html()).toContain('src="data:image/gif');
+});

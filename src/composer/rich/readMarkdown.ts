@@ -95,8 +95,14 @@ class BlockReader {
     const { nodes } = this.#schema;
     switch (token.type) {
       case 'paragraph':
-      case 'text':
+      case 'text': {
+        const [only, more] = (token as Tokens.Paragraph).tokens ?? [];
+        if (nodes.image && only?.type === 'image' && !more) {
+          const { href: src, text: alt, title } = only;
+          return [nodes.image.create({ src, alt, title })];
+        }
         return [nodes.paragraph.create(null, this.#inline(token as Tokens.Text))];
+      }
       case 'heading':
         return [
           nodes.heading.create({ level: token.depth }, this.#inline(token as Tokens.Heading)),
