@@ -1,7 +1,10 @@
 import { on } from 'svelte/events';
+import { isTextField } from '#app/keyboardCore.ts';
 import { isInteractiveUnderModals } from '#app/overlayStack.ts';
 
-/** Fields are left out: on a phone, the focus would raise the keyboard. */
+/** There, the focus of a field would raise the keyboard. */
+const ON_PHONE = matchMedia('(max-width: 767px) and (hover: none)');
+/** Fields are left out. */
 const STOPS = 'a[href], button, summary, [tabindex="0"]';
 /** What lies over the page gives the focus back when it closes. */
 const OVERLAYS = '.modal, [data-popover]';
@@ -105,7 +108,8 @@ function followChanges(records: MutationRecord[]) {
     if (lost !== focused || document.activeElement !== document.body) return;
     const overlay = lost.element.closest(OVERLAYS);
     const home = overlay && !overlay.isConnected ? opener?.find() : lost.find();
-    if (home && isInteractiveUnderModals(home)) home.focus({ preventScroll: true });
+    if (!home || !isInteractiveUnderModals(home) || (isTextField(home) && ON_PHONE.matches)) return;
+    home.focus({ preventScroll: true });
   });
 }
 
@@ -131,6 +135,7 @@ export function keepFocusAtHome(): () => void {
   /** Whoever puts the focus down on purpose, such as a phone's keyboard, has no use for another home. */
   const letGo = ({ target, relatedTarget }: FocusEvent) => {
     const left = target as HTMLElement;
+    // An element that is being taken away tells so while it is still there.
     queueMicrotask(() => {
       if (relatedTarget || !left.isConnected || left.matches(':disabled')) return;
       if (document.hasFocus()) remember();
