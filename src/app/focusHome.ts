@@ -3,7 +3,7 @@ import { isTextField } from '#app/keyboardCore.ts';
 import { isInteractiveUnderModals } from '#app/overlayStack.ts';
 
 /** There, the focus of a field would raise the keyboard. */
-const ON_PHONE = matchMedia('(max-width: 767px) and (hover: none)');
+const isPhone = () => matchMedia('(max-width: 767px) and (hover: none)').matches;
 /** Fields are left out. */
 const STOPS = 'a[href], button, summary, [tabindex="0"]';
 /** What lies over the page gives the focus back when it closes. */
@@ -108,7 +108,7 @@ function followChanges(records: MutationRecord[]) {
     if (lost !== focused || document.activeElement !== document.body) return;
     const overlay = lost.element.closest(OVERLAYS);
     const home = overlay && !overlay.isConnected ? opener?.find() : lost.find();
-    if (!home || !isInteractiveUnderModals(home) || (isTextField(home) && ON_PHONE.matches)) return;
+    if (!home || !isInteractiveUnderModals(home) || (isTextField(home) && isPhone())) return;
     home.focus({ preventScroll: true });
   });
 }
