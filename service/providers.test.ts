@@ -1,6 +1,7 @@
 import { createServer, type IncomingHttpHeaders } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, expect, test } from 'vitest';
+import { connectionsOf } from './answers/providers.ts';
 import type { Json } from './base/http.ts';
 import { CHAT, startService } from './testService.ts';
 
@@ -61,9 +62,15 @@ test('a connected provider joins the catalogue, and its answers pass through', a
   expect(received.at(-1)!.body).not.toHaveProperty('stream_response');
 
   // The form gets a stand-in for the key, and may send it back.
-  expect(JSON.stringify(saved)).not.toContain(KEY);
+  expect(JSON.stringify(saved)).not.toMatch(`${KEY}|yunshan`);
+  expect(JSON.stringify(service.platform.settings.read('cloud'))).not.toMatch(`${KEY}|yunshan`);
+  await admin.read('POST', '/tarnis/inference/cloud/config/update', saved);
   const [shown] = saved.CLOUD_INFERENCE_KEYS as string[];
   await connect(shown);
+  expect(connectionsOf(service.platform)[0]).toMatchObject({
+    key: KEY,
+    config: { headers: { 'X-School': 'yunshan' } },
+  });
   // A file of settings that says nothing of keys leaves them as they are.
   const config = { cloud: { ENABLE_CLOUD_INFERENCE: true } };
   await admin.read('POST', '/runtime-settings/import', { config });

@@ -20,6 +20,8 @@ const server = createServer(async (request, response) => {
 });
 
 test.beforeAll(() => new Promise<void>((done) => void server.listen(0, '127.0.0.1', done)));
+let service: OwnService;
+test.afterEach(() => service.strikeDown());
 test.afterAll(() => {
   server.closeAllConnections();
   server.close();
@@ -28,7 +30,7 @@ test.afterAll(() => {
 test('a connected model becomes an assistant, which answers in the chat', async ({
   page,
 }, test) => {
-  const service = new OwnService(test.outputPath('data'));
+  service = new OwnService(test.outputPath('data'));
   await service.start();
   const at = (path: string) => service.address + path;
   const signIn = (person: string) =>
@@ -80,5 +82,4 @@ test('a connected model becomes an assistant, which answers in the chat', async 
   await page.goto(at('/?model=tarnis-model'));
   await chatOn(page).ask('水会结冰吗？');
   await expect(chatOn(page).thread).toContainText('我听说：先猜后做');
-  await service.strikeDown();
 });

@@ -206,7 +206,9 @@ function findHardToTouch(open: string) {
     // The edge of a field is not the field's.
     if (Math.min(...size) < 42) faults.push(`touched on ${size.join(' × ')} px: ${name}`);
     if (
-      target.matches('textarea, select, input:not([type="checkbox"], [type="radio"])') &&
+      target.matches(
+        'textarea, select, input:not([type="checkbox"], [type="radio"], [type="range"])',
+      ) &&
       parseFloat(getComputedStyle(target).fontSize) < 16
     )
       faults.push(`its text is below 16 px: ${name}`);

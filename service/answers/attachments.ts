@@ -3,7 +3,7 @@ import { isRecord, type Json, textOf } from '../base/http.ts';
 import { passagesAbout } from '../base/passages.ts';
 import type { Platform } from '../platform.ts';
 import type { KnowledgeBase, Passage, Person } from '../records.ts';
-import type { ModelKnowledge } from './catalogue.ts';
+import type { ResolvedModel } from './catalogue.ts';
 import type { AnswerPiece } from './pieces.ts';
 import type { Question } from './question.ts';
 
@@ -19,16 +19,16 @@ export interface Reading {
 export function readingsOf(
   platform: Platform,
   { body, person, text }: Question,
-  knowledge: ModelKnowledge[] = [],
+  { knowledge, readsFiles }: Pick<ResolvedModel, 'knowledge' | 'readsFiles'>,
 ) {
-  const sent = Array.isArray(body.files) ? body.files.filter(isRecord) : [];
+  const sent = readsFiles && Array.isArray(body.files) ? body.files.filter(isRecord) : [];
   const readings = [
     ...sent.flatMap((file) => readingsFrom(platform, person, file, text)),
     // Whoever built the model lends it what they may read themselves, also to those who may not.
     ...knowledge.flatMap(({ item, owner }) => {
       const lender = platform.people.get(owner);
       return lender
-        ? itemsIn(item).flatMap((one) => readingsFrom(platform, lender, one, text))
+        ? itemsIn(item).flatMap((one) => readingsFrom(platform, lender, one, text, false))
         : [];
     }),
   ];

@@ -1,5 +1,5 @@
 import { mayUse } from '../base/access.ts';
-import { isRecord, type Json, textOf } from '../base/http.ts';
+import { isRecord, type Json, recordOf, textOf } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Person, StoredModel } from '../records.ts';
 import { houseModels, isHouseModel } from './houseModels.ts';
@@ -12,10 +12,14 @@ export interface CatalogModel extends Json {
   info?: StoredModel | Json;
 }
 
-/** What a model knows, and who gave it that. */
-export interface ModelKnowledge {
-  item: Json;
-  owner: string;
+export interface ResolvedModel {
+  base: string;
+  params: Json;
+  instructions: string[];
+  /** Knowledge bases and files, and who gave them to the model. */
+  knowledge: { item: Json; owner: string }[];
+  /** Whether it gets the text of files that people send along. */
+  readsFiles: boolean;
 }
 
 interface Wishes {
@@ -35,7 +39,10 @@ export async function catalogueFor(
 ): Promise<CatalogModel[]> {
   const offered = await providerModels(platform, refresh);
   const stored = platform.models.all();
-  const bases = [...houseModels, ...offered].map((model) => {
+  // Where several offer one id, the first one answers to it.
+  const byId = new Map([...houseModels, ...offered].toReversed().map((model) => [model.id, model]));
+  const known = [...houseModels, ...offered].filter((model) => byId.get(model.id) === model);
+  const bases = known.map((model) => {
     const record = stored.find(({ id }) => id === model.id);
     return record ? overlay(model, record) : { ...model, is_active: true };
   });
@@ -82,10 +89,11 @@ const presetOf = (record: StoredModel): CatalogModel => ({
 });
 
 /** The model that really answers, with the instructions, parameters and knowledge of those built on it. */
-export function resolveModel(platform: Platform, person: Person, id: string) {
+export function resolveModel(platform: Platform, person: Person, id: string): ResolvedModel | null {
   const params: Json = {};
   const instructions: string[] = [];
-  const knowledge: ModelKnowledge[] = [];
+  const knowledge: ResolvedModel['knowledge'] = [];
+  let readsFiles = true;
   const seen = new Set<string>();
   let base = id;
   for (let model = platform.models.get(id); model; model = platform.models.get(base)) {
@@ -95,11 +103,12 @@ export function resolveModel(platform: Platform, person: Person, id: string) {
     if (textOf(system)) instructions.unshift(textOf(system));
     const items = Array.isArray(model.meta.knowledge) ? model.meta.knowledge.filter(isRecord) : [];
     knowledge.push(...items.map((item) => ({ item, owner: model.owner })));
+    readsFiles &&= recordOf(model.meta.capabilities).file_context !== false;
     for (const [name, value] of Object.entries(rest)) params[name] ??= value;
     if (!model.base_model_id || model.base_model_id === model.id) break;
     base = model.base_model_id;
   }
-  return { base, params, instructions, knowledge };
+  return { base, params, instructions, knowledge, readsFiles };
 }
 
 /** Whether the demo model stands behind this one, which can chat but do no other job. */

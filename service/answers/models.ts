@@ -18,7 +18,7 @@ export async function* answerOf(
   signal: AbortSignal,
 ): AsyncGenerator<AnswerPiece> {
   const model = resolveModel(platform, question.person, question.model);
-  const readings = readingsOf(platform, question, model?.knowledge);
+  const readings = model ? readingsOf(platform, question, model) : [];
   if (model && isHouseModel(model.base)) {
     yield* nameReadings(readings);
     yield* demoAnswer(platform, question, readings, signal);

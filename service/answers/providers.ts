@@ -39,8 +39,22 @@ export function connectionsOf({ settings, vault }: Platform): Connection[] {
   return cloud.CLOUD_INFERENCE_URLS.map((url, index) => ({
     url,
     key: vault.open(cloud.CLOUD_INFERENCE_KEYS[index] ?? ''),
-    config: cloud.CLOUD_INFERENCE_CONFIGS[index] ?? cloud.CLOUD_INFERENCE_CONFIGS[url] ?? {},
+    config: changeHeaders(
+      cloud.CLOUD_INFERENCE_CONFIGS[index] ?? cloud.CLOUD_INFERENCE_CONFIGS[url] ?? {},
+      // Those of earlier releases were never sealed.
+      (value) => vault.open(value) || value,
+    ),
   }));
+}
+
+/** Headers may hold secrets, as the key does. */
+export function changeHeaders(config: Json, change: (value: string) => string): Json {
+  if (!isRecord(config.headers)) return config;
+  const headers = Object.entries(config.headers).map(([name, value]) => [
+    name,
+    change(String(value)),
+  ]);
+  return { ...config, headers: Object.fromEntries(headers) };
 }
 
 /** The models of all connections in use; one that never answered only misses in the list. */
