@@ -14,7 +14,8 @@ async function loseService(page: Page) {
 
 async function openShared(page: Page) {
   const chats = '/tarnis/platform/v2/conversations/';
-  const [{ id }] = await (await page.request.get(chats)).json();
+  const list: { id: string; title: string }[] = await (await page.request.get(chats)).json();
+  const { id } = list.find(({ title }) => title === '解方程 3x + 5 = 20')!;
   const shared = await (await page.request.post(`${chats}${id}/share`)).json();
   await page.goto(`/share/dialogue/${shared.id}`);
 }
