@@ -13,6 +13,7 @@ import { collections } from './areas/collections.ts';
 import { control } from './areas/control.ts';
 import { conversations } from './areas/conversations.ts';
 import { education } from './areas/education.ts';
+import { exams } from './areas/exams.ts';
 import { extraction } from './areas/extraction.ts';
 import { feedback } from './areas/feedback.ts';
 import { identity } from './areas/identity.ts';
@@ -130,6 +131,7 @@ function routes(platform: Platform) {
   api.route('/corrections', notebooks(platform));
   api.route('/learning/wrongbook', reviews(platform));
   api.route('/runtime-settings', runtimeSettings(platform));
+  api.route('/learning/exams', exams(platform));
   api.route('/learning/notifications', learningNotices(platform));
   api.route('/learning', study(platform));
   api.route('/learning/classrooms', classrooms(platform));

@@ -269,6 +269,82 @@ export interface Submission {
   created_at: number;
 }
 
+export interface ExamQuestion {
+  id: string;
+  /** A short answer where older papers say nothing. */
+  type?: string;
+  question: string;
+  options: string[];
+  answer: string;
+  analysis: string;
+  points: number;
+  knowledge_points: string[];
+}
+
+/** A paper. Its settings hold when a class sits it, for how long, and what is watched meanwhile. */
+export interface Exam {
+  id: string;
+  owner: string;
+  title: string;
+  description: string;
+  status: 'draft' | 'published';
+  classroom_id: string | null;
+  duration_minutes?: number;
+  settings: Json;
+  questions: ExamQuestion[];
+  created_at: number;
+  updated_at: number;
+}
+
+export interface ExamMark {
+  question_id: string;
+  answer: string;
+  score: number;
+  max_score: number;
+  comment: string;
+  /** Only a teacher can be sure of this mark. */
+  review_status?: 'pending_review' | 'reviewed';
+}
+
+export interface ExamAttempt {
+  id: string;
+  exam_id: string;
+  user_id: string;
+  /** Somebody who manages the exam tries it out: it counts nowhere. */
+  is_trial: boolean;
+  status: 'in_progress' | 'submitted';
+  answers: Record<string, string>;
+  /** When each of them was written, in seconds. */
+  written_at?: Record<string, number>;
+  marks: ExamMark[];
+  started_at: number;
+  submitted_at: number | null;
+  updated_at: number;
+}
+
+/** What happened while somebody sat an exam. */
+export interface ProctorEvent {
+  id: string;
+  exam_id: string;
+  attempt_id: string;
+  user_id: string;
+  type: string;
+  severity: 'high' | 'warning' | 'info';
+  message: string;
+  payload: Json;
+  created_at: number;
+}
+
+/** A class report as it was one day. */
+export interface ExamSnapshot {
+  id: string;
+  exam_id: string;
+  owner: string;
+  title: string;
+  report: Json;
+  created_at: number;
+}
+
 /** Something that somebody is told, and may read or not. */
 export interface Notice {
   id: string;
@@ -419,6 +495,14 @@ export function openCollections(store: Store) {
     submissions: store.collection<Submission>('submissions', {
       indexes: [['owner', 'created_at'], ['user_id'], ['project_id']],
     }),
+    exams: store.collection<Exam>('exams', { indexes: [['classroom_id'], ['owner']] }),
+    examAttempts: store.collection<ExamAttempt>('examAttempts', {
+      indexes: [['exam_id', 'user_id'], ['user_id']],
+    }),
+    proctorEvents: store.collection<ProctorEvent>('proctorEvents', {
+      indexes: [['exam_id'], ['attempt_id'], ['user_id']],
+    }),
+    examSnapshots: store.collection<ExamSnapshot>('examSnapshots', { indexes: [['exam_id']] }),
     notices: store.collection<Notice>('notices', byOwner),
     settingGroups: store.collection<Setting>('settings'),
     models: store.collection<StoredModel>('models'),

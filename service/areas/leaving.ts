@@ -69,9 +69,11 @@ export function removePerson(platform: Platform, id: string) {
   const { knowledgeBases, models, memberships, parentBindings, schoolProfiles } = platform;
   const {
     classroomMembers,
+    examAttempts,
     extractions,
     notebooks,
     mistakes,
+    proctorEvents,
     projects,
     quizzes,
     submissions,
@@ -105,7 +107,8 @@ export function removePerson(platform: Platform, id: string) {
     for (const owned of theirs) {
       for (const record of owned.all({ owner: id })) owned.delete(record.id);
     }
-    for (const place of [memberships, schoolProfiles, classroomMembers]) {
+    const inPlaces = [memberships, schoolProfiles, classroomMembers, examAttempts, proctorEvents];
+    for (const place of inPlaces) {
       for (const record of place.all({ user_id: id })) place.delete(record.id);
     }
     for (const side of ['parent_user_id', 'student_user_id'] as const) {

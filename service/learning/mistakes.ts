@@ -112,17 +112,21 @@ export function questionOf(data: Json): string {
  * options. The options count, since many questions begin alike. Empty for a mistake without a question.
  */
 export function questionKey(data: Json): string {
-  const options =
-    data.options ??
-    data.choice_options ??
-    data.choices ??
-    data.candidates ??
-    data.candidate_answers;
   const question = essenceOf(questionOf(data));
   if (!question) return '';
-  const text = [question, ...optionTexts(options).map(essenceOf)].join('|');
+  const text = [question, ...optionsOf(data).map(essenceOf)].join('|');
   return createHash('sha256').update(text).digest('base64url').slice(0, 22);
 }
+
+/** What there is to choose from, without the letters before it. */
+export const optionsOf = ({
+  options,
+  choice_options,
+  choices,
+  candidates,
+  candidate_answers,
+}: Json): string[] =>
+  optionTexts(options ?? choice_options ?? choices ?? candidates ?? candidate_answers);
 
 const essenceOf = (text: string) =>
   text

@@ -2,6 +2,7 @@ import { hashPassword } from '../base/passwords.ts';
 import type { Platform } from '../platform.ts';
 import { seedChats } from './chats.ts';
 import { seedClassrooms } from './classrooms.ts';
+import { seedExams } from './exams.ts';
 import { seedHouse } from './house.ts';
 import { seedLibrary } from './library.ts';
 import { seedArchivedChats, seedMistakes } from './mistakes.ts';
@@ -23,5 +24,6 @@ export async function seed(platform: Platform) {
     seedProjects(platform);
     seedStudy(platform);
     seedArchivedChats(platform);
+    seedExams(platform);
   });
 }

@@ -70,6 +70,8 @@ export interface ExamAttempt {
   /** A value above 1e12 is in milliseconds. */
   updated_at?: number;
   result?: { items?: ExamResultItem[] };
+  /** Now, as the service has it. */
+  server_time?: number;
 }
 export interface ExamDetail {
   id?: string;
@@ -78,6 +80,8 @@ export interface ExamDetail {
   attempts?: ExamAttempt[];
   security_policy?: ExamSecurityPolicy;
   can_manage?: boolean;
+  /** Now, as the service has it. */
+  server_time?: number;
 }
 export interface ExamForm {
   title: string;
@@ -224,10 +228,20 @@ export const publishExam = (examId: string, classroomId: string, options?: ExamS
 export const startExamAttempt = (examId: string) =>
   learning.post<ExamAttempt>(path`/learning/exams/${examId}/attempts`);
 
-export const autosaveExamAttempt = (examId: string, attemptId: string, answers: ExamAnswers) =>
-  learning.post<ExamAttempt>(path`/learning/exams/${examId}/attempts/${attemptId}/autosave`, {
-    answers,
-  });
+/**
+ * Answers that were written on one page, and when, in seconds of the service's time. What other pages have
+ * written stays, and of two texts for one question the newer one, in whichever order they arrive.
+ */
+export interface WrittenAnswers {
+  answers: ExamAnswers;
+  written_at?: Record<string, number>;
+}
+
+export const autosaveExamAttempt = (examId: string, attemptId: string, written: WrittenAnswers) =>
+  learning.post<ExamAttempt>(
+    path`/learning/exams/${examId}/attempts/${attemptId}/autosave`,
+    written,
+  );
 
 export const createExamProctorEvents = (
   examId: string,
@@ -236,10 +250,8 @@ export const createExamProctorEvents = (
 ) =>
   learning.post(path`/learning/exams/${examId}/attempts/${attemptId}/proctor-events`, { events });
 
-export const submitExamAttempt = (examId: string, attemptId: string, answers: ExamAnswers) =>
-  learning.post<ExamAttempt>(path`/learning/exams/${examId}/attempts/${attemptId}/submit`, {
-    answers,
-  });
+export const submitExamAttempt = (examId: string, attemptId: string, written: WrittenAnswers) =>
+  learning.post<ExamAttempt>(path`/learning/exams/${examId}/attempts/${attemptId}/submit`, written);
 
 export const saveExamWrongAnswersToWrongbook = (
   examId: string,

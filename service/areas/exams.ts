@@ -1,0 +1,488 @@
+import { randomUUID } from 'node:crypto';
+import { type Context, Hono } from 'hono';
+import { mine, permitted } from '../base/access.ts';
+import {
+  active,
+  bodyOf,
+  incomplete,
+  isRecord,
+  type Json,
+  now,
+  notFound,
+  recordOf,
+  refuse,
+  textOf,
+  type Visit,
+} from '../base/http.ts';
+import {
+  questionsFromNotebook,
+  readPolicy,
+  readQuestion,
+  readSettings,
+  writePaper,
+} from '../learning/examPapers.ts';
+import { classReport, examReport, proctorReport } from '../learning/examReports.ts';
+import {
+  isAnswered,
+  isLate,
+  markPaper,
+  mayAuthor,
+  mayManageExam,
+  maySeeExam,
+  mistakesIn,
+  showsAnswers,
+  totalOf,
+} from '../learning/exams.ts';
+import { collectMistakes, fileMistakes } from '../learning/mistakes.ts';
+import type { Platform } from '../platform.ts';
+import type { Exam, ExamAttempt, ProctorEvent } from '../records.ts';
+import { mayManage } from '../school/classrooms.ts';
+
+const SEVERITIES = ['high', 'warning', 'info'];
+const MOST_EVENTS = 2000;
+
+const rowOf = ({ questions: _questions, owner: _owner, ...exam }: Exam) => exam;
+
+const sealed = ({ id, type, points }: Omit<Exam['questions'][0], 'answer' | 'analysis'>) => ({
+  id,
+  type,
+  points,
+});
+
+/** Countdowns run on this time, whatever the clock of a school computer says. */
+const describedAttempt = ({
+  marks,
+  is_trial: _trial,
+  written_at: _times,
+  ...attempt
+}: ExamAttempt) => ({
+  ...attempt,
+  server_time: Date.now() / 1000,
+  ...(attempt.status === 'submitted' && { score: totalOf(marks), result: { items: marks } }),
+});
+
+/** Papers, who sits them, and what came of it. */
+export function exams(platform: Platform) {
+  const { classrooms, examAttempts, examSnapshots, notebooks, proctorEvents, store } = platform;
+  const papers = platform.exams;
+
+  const seen = (c: Context<Visit>) =>
+    permitted(c, papers, (person, exam) => maySeeExam(platform, person, exam), c.req.param('exam'));
+  const managed = (c: Context<Visit>) =>
+    permitted(
+      c,
+      papers,
+      (person, exam) => mayManageExam(platform, person, exam),
+      c.req.param('exam'),
+    );
+  const manages = (c: Context<Visit>, exam: Exam) => mayManageExam(platform, c.var.person, exam);
+  /** The person's own attempt that the address names. */
+  const attemptIn = (c: Context<Visit>, exam: Exam) => {
+    const attempt = examAttempts.get(c.req.param('attempt') ?? '');
+    return attempt?.exam_id === exam.id && attempt.user_id === c.var.person.id
+      ? attempt
+      : notFound(c);
+  };
+  const ownAttempts = (c: Context<Visit>, exam: Exam) =>
+    newestFirst(examAttempts.all({ exam_id: exam.id, user_id: c.var.person.id }));
+
+  const change = (exam: Exam, fields: Partial<Exam>) =>
+    papers.change(exam.id, { ...fields, updated_at: now() });
+  const create = (c: Context<Visit>, form: Json, questions: Exam['questions']) => {
+    const title = textOf(form.title).trim();
+    const classroom_id = textOf(form.classroom_id) || null;
+    const created_at = now();
+    return papers.put({
+      id: randomUUID(),
+      owner: c.var.person.id,
+      title: title || refuse(c, 400, '请输入考试标题。', 'Please enter an exam title.'),
+      description: textOf(form.description).trim(),
+      status: 'draft',
+      classroom_id: classroom_id && classFor(c, classroom_id),
+      duration_minutes: Math.max(0, Number(form.duration_minutes) || 0),
+      settings: readSettings(form),
+      questions,
+      created_at,
+      updated_at: created_at,
+    });
+  };
+  /** A class that the person may set exams for. */
+  const classFor = (c: Context<Visit>, id: string) =>
+    permitted(c, classrooms, (person, room) => mayManage(platform, person, room), id).id;
+  const author = (c: Context<Visit>) => {
+    if (mayAuthor(platform, c.var.person)) return;
+    refuse(
+      c,
+      403,
+      '只有管理员和校长可以创建考试。',
+      'Only administrators and principals can create exams.',
+    );
+  };
+
+  function publish(c: Context<Visit>, classroom: string, form: Json) {
+    const exam = managed(c);
+    const classroom_id = classFor(c, classroom);
+    if (!exam.questions.length) {
+      refuse(
+        c,
+        400,
+        '试卷里还没有题目，请先添加题目。',
+        'This exam has no questions yet. Add some first.',
+      );
+    }
+    const settings = readSettings(form, exam.settings);
+    const [from, until] = [Number(settings.starts_at), Number(settings.ends_at)];
+    if (from && until && until <= from) {
+      refuse(c, 400, '结束时间要晚于开始时间。', 'The end time must be after the start time.');
+    }
+    const minutes = Number(form.duration_minutes ?? exam.duration_minutes);
+    return change(exam, {
+      status: 'published',
+      classroom_id,
+      settings,
+      ...(minutes >= 0 && { duration_minutes: minutes }),
+    });
+  }
+
+  return (
+    new Hono<Visit>()
+      .use(active)
+      .get('/', (c) =>
+        c.json(
+          papers
+            .all()
+            .filter((exam) => maySeeExam(platform, c.var.person, exam))
+            .toSorted((one, other) => other.updated_at - one.updated_at)
+            .map(rowOf),
+        ),
+      )
+      .post('/', async (c) => {
+        author(c);
+        const form = await bodyOf(c);
+        const questions = Array.isArray(form.questions) ? form.questions.filter(isRecord) : [];
+        return c.json(
+          rowOf(
+            create(
+              c,
+              form,
+              questions.map((question) => readQuestion(question)),
+            ),
+          ),
+        );
+      })
+      .post('/generate', async (c) => {
+        author(c);
+        const form = await bodyOf(c);
+        if (!textOf(form.title).trim()) return incomplete(c);
+        return c.json(rowOf(create(c, form, await writePaper(platform, c, form))));
+      })
+
+      .get('/:exam', (c) => {
+        const exam = seen(c);
+        const can_manage = manages(c, exam);
+        const own = ownAttempts(c, exam);
+        const isWriting = own.some(({ status }) => status === 'in_progress');
+        const hasSubmitted = own.some(({ status }) => status === 'submitted');
+        const knows = can_manage || (showsAnswers(exam) && hasSubmitted && !isWriting);
+        const attempts = can_manage ? newestFirst(examAttempts.all({ exam_id: exam.id })) : own;
+        return c.json({
+          id: exam.id,
+          exam: rowOf(exam),
+          questions: exam.questions.map(({ answer, analysis, ...question }) => {
+            // Time begins with the attempt, and so does reading.
+            if (!can_manage && !own.length) return sealed(question);
+            return knows ? { ...question, answer, analysis } : question;
+          }),
+          attempts: attempts.map(describedAttempt),
+          security_policy: exam.settings.security_policy,
+          can_manage,
+          server_time: Date.now() / 1000,
+        });
+      })
+      .patch('/:exam', async (c) => {
+        const { title, description, status } = await bodyOf(c);
+        const exam = managed(c);
+        const name = title === undefined ? exam.title : textOf(title).trim();
+        return c.json(
+          rowOf(
+            change(exam, {
+              title: name || refuse(c, 400, '请输入考试标题。', 'Please enter an exam title.'),
+              ...(description !== undefined && { description: textOf(description).trim() }),
+              ...(status === 'draft' && { status }),
+            }),
+          ),
+        );
+      })
+      .delete('/:exam', (c) => {
+        const { id } = managed(c);
+        store.together(() => {
+          for (const records of [examAttempts, proctorEvents, examSnapshots]) {
+            for (const record of records.all({ exam_id: id })) records.delete(record.id);
+          }
+          papers.delete(id);
+        });
+        return c.json(true);
+      })
+
+      .post('/:exam/questions/from-wrongbook', async (c) => {
+        const { wrongbook_id, question_count } = await bodyOf(c);
+        const exam = managed(c);
+        const notebook = mine(c, notebooks, textOf(wrongbook_id));
+        const added = questionsFromNotebook(
+          platform,
+          notebook,
+          Number(question_count),
+          exam.questions,
+        );
+        if (!added.length) {
+          refuse(
+            c,
+            422,
+            '这个错题本里没有可以导入的新题目。',
+            'This wrongbook has no new questions to import.',
+          );
+        }
+        change(exam, { questions: [...exam.questions, ...added] });
+        return c.json({ added_count: added.length });
+      })
+      .patch('/:exam/questions/:question', async (c) => {
+        const form = await bodyOf(c);
+        const exam = managed(c);
+        const known = exam.questions.find(({ id }) => id === c.req.param('question'));
+        if (!known) return notFound(c);
+        const edited = readQuestion(form, known);
+        if (!edited.question) return incomplete(c);
+        change(exam, {
+          questions: exam.questions.map((question) => (question === known ? edited : question)),
+        });
+        return c.json(edited);
+      })
+      .delete('/:exam/questions/:question', (c) => {
+        const exam = managed(c);
+        const question = exam.questions.find(({ id }) => id === c.req.param('question'));
+        if (!question) return notFound(c);
+        if (isAnswered(platform, exam, question)) {
+          refuse(
+            c,
+            409,
+            '已经有学生作答这道题，不能删除。',
+            'Students have answered this question, so it cannot be deleted.',
+          );
+        }
+        change(exam, { questions: exam.questions.filter((known) => known !== question) });
+        return c.json(true);
+      })
+      .patch('/:exam/security-policy', async (c) => {
+        const security_policy = readPolicy(await bodyOf(c));
+        const exam = managed(c);
+        change(exam, { settings: { ...exam.settings, security_policy } });
+        return c.json({ settings: security_policy });
+      })
+      .post('/:exam/publish/:classroom', (c) =>
+        c.json(rowOf(publish(c, c.req.param('classroom'), {}))),
+      )
+      .post('/:exam/publish', async (c) => {
+        const form = await bodyOf(c);
+        return c.json(rowOf(publish(c, textOf(form.classroom_id), form)));
+      })
+
+      .post('/:exam/attempts', (c) => {
+        const exam = seen(c);
+        const own = ownAttempts(c, exam);
+        // Two windows that start at once sit the same paper.
+        const running = own.find(({ status }) => status === 'in_progress');
+        if (running) return c.json(describedAttempt(running));
+        const is_trial = manages(c, exam);
+        if (!is_trial) mayStart(c, exam, own);
+        const started_at = now();
+        return c.json(
+          describedAttempt(
+            examAttempts.put({
+              id: randomUUID(),
+              exam_id: exam.id,
+              user_id: c.var.person.id,
+              is_trial,
+              status: 'in_progress',
+              answers: {},
+              marks: [],
+              started_at,
+              submitted_at: null,
+              updated_at: started_at,
+            }),
+          ),
+        );
+      })
+      // Also when the time is up: a teacher who gives more of it finds everything here.
+      .post('/:exam/attempts/:attempt/autosave', async (c) => {
+        const sent = await bodyOf(c);
+        const exam = seen(c);
+        const attempt = attemptIn(c, exam);
+        if (!isRecord(sent.answers)) return incomplete(c);
+        if (attempt.status === 'submitted') return alreadySubmitted(c);
+        return c.json(describedAttempt(save(exam, attempt, sent)));
+      })
+      .post('/:exam/attempts/:attempt/submit', async (c) => {
+        const sent = await bodyOf(c);
+        const exam = seen(c);
+        const attempt = attemptIn(c, exam);
+        // The answer to the first try was lost on the way.
+        if (attempt.status === 'submitted') return c.json(describedAttempt(attempt));
+        if (!isRecord(sent.answers)) return incomplete(c);
+        if (!attempt.is_trial && isLate(exam, attempt)) {
+          refuse(c, 410, '考试时间已经结束，不能再交卷。', 'This exam is closed.');
+        }
+        const submitted = store.together(() => {
+          const saved = save(exam, attempt, sent);
+          const marks = markPaper(exam, saved.answers);
+          const paper = examAttempts.change(attempt.id, {
+            status: 'submitted',
+            marks,
+            submitted_at: now(),
+          });
+          if (!paper.is_trial) collectMistakes(platform, c.var.person, mistakesIn(exam, paper));
+          return paper;
+        });
+        return c.json(describedAttempt(submitted));
+      })
+      .post('/:exam/attempts/:attempt/proctor-events', async (c) => {
+        const { events } = await bodyOf(c);
+        const exam = seen(c);
+        const { id: attempt_id, user_id } = attemptIn(c, exam);
+        const room = MOST_EVENTS - proctorEvents.count({ attempt_id });
+        const list = (Array.isArray(events) ? events : []).filter(isRecord).slice(0, room);
+        store.together(() => {
+          for (const event of list) {
+            const severity = textOf(event.severity);
+            // How an event was settled is the teacher's to say.
+            const { resolution: _resolution, ...payload } = recordOf(event.payload);
+            proctorEvents.put({
+              id: randomUUID(),
+              exam_id: exam.id,
+              attempt_id,
+              user_id,
+              type: textOf(event.type).slice(0, 80),
+              severity: (SEVERITIES.includes(severity)
+                ? severity
+                : 'info') as ProctorEvent['severity'],
+              message: textOf(event.message).slice(0, 500),
+              payload,
+              created_at: now(),
+            });
+          }
+        });
+        return c.json({ created_count: list.length });
+      })
+      .post('/:exam/attempts/:attempt/wrongbook', async (c) => {
+        const { wrongbook_id } = await bodyOf(c);
+        const exam = seen(c);
+        const attempt = attemptIn(c, exam);
+        const notebook = mine(c, notebooks, textOf(wrongbook_id));
+        const { created } = fileMistakes(platform, notebook, mistakesIn(exam, attempt));
+        return c.json({ created_count: created.length });
+      })
+
+      .get('/:exam/report', (c) => {
+        const exam = seen(c);
+        const hasSubmitted = ownAttempts(c, exam).some(({ status }) => status === 'submitted');
+        if (!hasSubmitted && !manages(c, exam)) {
+          refuse(c, 403, '交卷以后才能看报告。', 'You can see the report once you have submitted.');
+        }
+        return c.json(examReport(platform, exam));
+      })
+      .get('/:exam/class-report', (c) => c.json(classReport(platform, managed(c))))
+      .post('/:exam/class-report/snapshots', async (c) => {
+        const { title } = await bodyOf(c);
+        const exam = managed(c);
+        const { snapshots: _others, ...report } = classReport(platform, exam);
+        const { report: _report, ...snapshot } = examSnapshots.put({
+          id: randomUUID(),
+          exam_id: exam.id,
+          owner: c.var.person.id,
+          title: textOf(title).trim() || exam.title,
+          report,
+          created_at: now(),
+        });
+        return c.json(snapshot);
+      })
+      .get('/:exam/proctor-report', (c) => c.json(proctorReport(platform, managed(c))))
+      .patch('/:exam/proctor-events/:event', async (c) => {
+        const { status, comment } = await bodyOf(c);
+        const exam = managed(c);
+        const event = proctorEvents.get(c.req.param('event'));
+        if (event?.exam_id !== exam.id) return notFound(c);
+        if (status !== 'reviewed' && status !== 'ignored') return incomplete(c);
+        const resolution = { status, comment: textOf(comment).trim() };
+        return c.json(
+          proctorEvents.change(event.id, { payload: { ...event.payload, resolution } }),
+        );
+      })
+      .post('/:exam/answers/:answer/review', async (c) => {
+        const { score, comment } = await bodyOf(c);
+        const exam = managed(c);
+        const [attemptId, ...rest] = c.req.param('answer').split('.');
+        const attempt = examAttempts.get(attemptId);
+        const mark = attempt?.marks.find(({ question_id }) => question_id === rest.join('.'));
+        if (!attempt || attempt.exam_id !== exam.id || !mark) return notFound(c);
+        const given = Number(score);
+        if (!(given >= 0 && given <= mark.max_score)) {
+          refuse(
+            c,
+            400,
+            `得分要在 0 到 ${mark.max_score} 之间。`,
+            `The score must be between 0 and ${mark.max_score}.`,
+          );
+        }
+        const reviewed = {
+          ...mark,
+          score: given,
+          comment: textOf(comment).trim(),
+          review_status: 'reviewed' as const,
+        };
+        const marks = attempt.marks.map((known) => (known === mark ? reviewed : known));
+        examAttempts.change(attempt.id, { marks });
+        return c.json(reviewed);
+      })
+  );
+
+  function mayStart(c: Context<Visit>, exam: Exam, own: ExamAttempt[]) {
+    const { starts_at, ends_at } = exam.settings;
+    if (Number(starts_at) > now()) {
+      refuse(c, 403, '考试还没有开始。', 'This exam has not started yet.');
+    }
+    if (Number(ends_at) && Number(ends_at) <= now()) {
+      refuse(c, 410, '考试时间已经结束。', 'This exam is closed.');
+    }
+    if (showsAnswers(exam) && own.length) {
+      refuse(
+        c,
+        409,
+        '你已经交卷，答案也已公布，不能再考一次。',
+        'You have submitted this exam and can see its answers, so you cannot take it again.',
+      );
+    }
+  }
+
+  /** Each page sends what was written there. Of two texts for one question the newer one stays. */
+  function save(exam: Exam, { id, answers, written_at = {} }: ExamAttempt, sent: Json) {
+    const changes = recordOf(sent.answers);
+    const times = recordOf(sent.written_at);
+    const at = Date.now() / 1000;
+    const merged = { ...answers };
+    const mergedAt = { ...written_at };
+    for (const question of exam.questions) {
+      const text = changes[question.id];
+      const time = Math.min(at, Number(times[question.id]) || at);
+      if (typeof text !== 'string' || time < (written_at[question.id] ?? 0)) continue;
+      merged[question.id] = text;
+      mergedAt[question.id] = time;
+    }
+    return examAttempts.change(id, { answers: merged, written_at: mergedAt, updated_at: now() });
+  }
+
+  function alreadySubmitted(c: Context): never {
+    return refuse(c, 409, '这份试卷已经交了。', 'This exam has been submitted.');
+  }
+}
+
+const newestFirst = (attempts: ExamAttempt[]) =>
+  attempts.toSorted((one, other) => other.started_at - one.started_at);

@@ -1,0 +1,176 @@
+import { isRecord } from '../base/http.ts';
+import type { Platform } from '../platform.ts';
+import type { Exam, ExamAttempt, ProctorEvent } from '../records.ts';
+import { studentsOf } from '../school/classrooms.ts';
+import { totalOf } from './exams.ts';
+
+const UNLABELLED = '未标注知识点';
+const REVIEW_SESSION = '建议安排一次讲评或补救练习，重点覆盖低分题和未作答题。';
+/** Below this share of the full marks a class should go through the paper again. */
+const WELL_KNOWN = 0.85;
+const BANDS = [90, 80, 70, 60, 0];
+
+/** The latest paper that each student has handed in. */
+function papersOf({ examAttempts }: Platform, { id }: Exam): ExamAttempt[] {
+  const submitted = examAttempts
+    .all({ exam_id: id })
+    .filter(({ is_trial, status }) => !is_trial && status === 'submitted')
+    .toSorted((one, other) => (one.submitted_at ?? 0) - (other.submitted_at ?? 0));
+  return [...new Map(submitted.map((paper) => [paper.user_id, paper])).values()];
+}
+
+const mean = (numbers: number[]) =>
+  numbers.length
+    ? Math.round((numbers.reduce((sum, number) => sum + number, 0) / numbers.length) * 100) / 100
+    : undefined;
+
+/** How the questions went, over all papers. */
+export function examReport(platform: Platform, exam: Exam) {
+  const papers = papersOf(platform, exam);
+  const scores = papers.map(({ marks }) => totalOf(marks));
+  const max_score = exam.questions.reduce((sum, { points }) => sum + points, 0);
+  const missed = new Map<string, number>();
+  const question_stats = exam.questions.map(({ id, type = 'short', ...question }, position) => {
+    const marks = papers.flatMap((paper) =>
+      paper.marks.filter(({ question_id }) => question_id === id),
+    );
+    const right = marks.filter(({ score, max_score: full }) => score >= full).length;
+    const wrong = marks.filter(({ score, max_score: full }) => score <= 0 && full > 0).length;
+    const points = question.knowledge_points.length ? question.knowledge_points : [UNLABELLED];
+    if (marks.length > right) {
+      for (const name of new Set(points)) {
+        missed.set(name, (missed.get(name) ?? 0) + marks.length - right);
+      }
+    }
+    return {
+      position,
+      type,
+      question: question.question,
+      average_score: mean(marks.map(({ score }) => score)),
+      correct_count: right,
+      partial_count: marks.length - right - wrong,
+      incorrect_count: wrong,
+    };
+  });
+  const average_score = mean(scores);
+  return {
+    summary: {
+      average_score,
+      ...(scores.length && {
+        highest_score: Math.max(...scores),
+        lowest_score: Math.min(...scores),
+      }),
+      max_score,
+      submitted_count: papers.length,
+    },
+    weak_points: [...missed]
+      .map(([name, count]) => ({ name, count }))
+      .toSorted((one, other) => other.count - one.count)
+      .slice(0, 12),
+    question_stats,
+    recommendations:
+      average_score !== undefined && average_score < max_score * WELL_KNOWN ? [REVIEW_SESSION] : [],
+  };
+}
+
+const isOpen = ({ severity, payload }: ProctorEvent) =>
+  severity !== 'info' && !isRecord(payload.resolution);
+
+/** One thing that weighs heavily, or several that don't. What a teacher has looked at counts no more. */
+function riskOf(events: ProctorEvent[]) {
+  const open = events.filter(isOpen);
+  if (open.some(({ severity }) => severity === 'high') || open.length > 4) return 'high';
+  return open.length ? 'medium' : 'low';
+}
+
+export function proctorReport({ people, proctorEvents }: Platform, { id }: Exam) {
+  const events = proctorEvents
+    .all({ exam_id: id })
+    .toSorted((one, other) => other.created_at - one.created_at);
+  const byType = Map.groupBy(events, ({ type }) => type);
+  const byPerson = Map.groupBy(events, ({ user_id }) => user_id);
+  return {
+    summary: {
+      event_count: events.length,
+      unresolved_warning_count: events.filter(isOpen).length,
+      high_risk_student_count: [...byPerson.values()].filter((list) => riskOf(list) === 'high')
+        .length,
+      event_counts: [...byType]
+        .map(([type, { length: count }]) => ({ type, count }))
+        .toSorted((one, other) => other.count - one.count),
+    },
+    events: events.map((event) => ({ ...event, user_name: people.get(event.user_id)?.name ?? '' })),
+  };
+}
+
+/** What a teacher sees of the class that an exam is for. */
+export function classReport(platform: Platform, exam: Exam) {
+  const { classrooms, examAttempts, examSnapshots, people } = platform;
+  const { summary, question_stats } = examReport(platform, exam);
+  const papers = papersOf(platform, exam);
+  const proctor = proctorReport(platform, exam);
+  const events = Map.groupBy(proctor.events, ({ user_id }) => user_id);
+  const room = exam.classroom_id && classrooms.get(exam.classroom_id);
+  const running = examAttempts
+    .all({ exam_id: exam.id })
+    .filter(({ is_trial, status }) => !is_trial && status === 'in_progress');
+  const ids = new Set([
+    ...(room ? studentsOf(platform, room).map(({ user_id }) => user_id) : []),
+    ...[...papers, ...running].map(({ user_id }) => user_id),
+  ]);
+  const students = [...ids].map((id) => {
+    const { name = '', email = '' } = people.get(id) ?? {};
+    const paper = papers.find(({ user_id }) => user_id === id);
+    const isWriting = running.some(({ user_id }) => user_id === id);
+    const theirs = events.get(id) ?? [];
+    return {
+      id,
+      name,
+      email,
+      status: paper ? 'submitted' : isWriting ? 'in_progress' : 'not_started',
+      score: paper ? totalOf(paper.marks) : null,
+      event_count: theirs.length,
+      risk_level: riskOf(theirs),
+    };
+  });
+
+  const shares = papers.map(({ marks }) => (totalOf(marks) / (summary.max_score || 1)) * 100);
+  const score_bands = BANDS.map((from, index) => {
+    const below = index ? BANDS[index - 1] : Infinity;
+    const name = index ? `${from}–${below - 1}%` : `${from}–100%`;
+    return { name, count: shares.filter((share) => share >= from && share < below).length };
+  });
+
+  const questions = new Map(exam.questions.map((question) => [question.id, question]));
+  const review_queue = papers
+    .flatMap(({ id, user_id, marks }) =>
+      marks
+        .filter(({ review_status }) => review_status)
+        .map(({ question_id, answer, score, max_score, comment, review_status }) => ({
+          answer_id: `${id}.${question_id}`,
+          student_name: people.get(user_id)?.name ?? '',
+          status: review_status,
+          score,
+          max_score,
+          review: review_status === 'reviewed' ? { score, comment } : null,
+          question: questions.get(question_id)?.question ?? '',
+          answer,
+          reference_answer: questions.get(question_id)?.answer ?? '',
+        })),
+    )
+    .toSorted((one, other) => Number(!!one.review) - Number(!!other.review));
+
+  return {
+    summary: { average_score: summary.average_score, submitted_count: summary.submitted_count },
+    review_summary: { pending_count: review_queue.filter(({ review }) => !review).length },
+    proctor,
+    score_bands,
+    question_stats,
+    students: students.toSorted((one, other) => (other.score ?? -1) - (one.score ?? -1)),
+    review_queue,
+    snapshots: examSnapshots
+      .all({ exam_id: exam.id })
+      .toSorted((one, other) => other.created_at - one.created_at)
+      .map(({ id, title, created_at }) => ({ id, title, created_at })),
+  };
+}

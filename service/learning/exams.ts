@@ -1,0 +1,87 @@
+import type { Platform } from '../platform.ts';
+import type { Exam, ExamAttempt, ExamMark, ExamQuestion, Person } from '../records.ts';
+import { mayManage, roleIn } from '../school/classrooms.ts';
+import { placesOf } from '../school/rights.ts';
+import { markAnswer, REASONS } from './marking.ts';
+import type { FiledMistake } from './mistakes.ts';
+
+/** Seconds after the end: what was on its way when the time was up still counts. */
+const GRACE = 30;
+
+/** Who makes papers. Whoever teaches the class they are for publishes and marks them. */
+export const mayAuthor = (platform: Platform, person: Person) =>
+  person.role === 'admin' ||
+  placesOf(platform, person.id).some(({ role, class_id }) => role === 'principal' && !class_id);
+
+const classroomOf = ({ classrooms }: Platform, { classroom_id }: Exam) =>
+  (classroom_id && classrooms.get(classroom_id)) || null;
+
+export function mayManageExam(platform: Platform, person: Person, exam: Exam) {
+  const room = classroomOf(platform, exam);
+  if (person.role === 'admin') return true;
+  return room ? mayManage(platform, person, room) : exam.owner === person.id;
+}
+
+/** The class sees what is published to it. */
+export function maySeeExam(platform: Platform, person: Person, exam: Exam) {
+  if (mayManageExam(platform, person, exam)) return true;
+  const room = classroomOf(platform, exam);
+  return exam.status === 'published' && !!room && !!roleIn(platform, person, room);
+}
+
+/** When the time of an attempt is up, in Unix seconds. */
+export function endOf({ duration_minutes, settings }: Exam, { started_at }: ExamAttempt) {
+  const minutes = Number(duration_minutes) || Number(settings.duration_minutes) || 0;
+  return Math.min(
+    Number(settings.ends_at) || Infinity,
+    minutes > 0 ? started_at + minutes * 60 : Infinity,
+  );
+}
+
+export const isLate = (exam: Exam, attempt: ExamAttempt, at = Date.now() / 1000) =>
+  !exam.settings.allow_late_submit && at > endOf(exam, attempt) + GRACE;
+
+export const showsAnswers = ({ settings }: Exam) => settings.show_answer_after_submit === true;
+
+/** Whoever answered in words and was not word for word right waits for a teacher, with a mark until then. */
+export function markPaper({ questions }: Exam, answers: Record<string, string>): ExamMark[] {
+  return questions.map(({ id, type = 'short', question, options, answer, points }) => {
+    const given = answers[id] ?? '';
+    const { share, comment, pending } = markAnswer({ question, options, answer, given });
+    const isOpen = type === 'short' && !options.length && share < 1 && given.trim() !== '';
+    return {
+      question_id: id,
+      answer: given,
+      score: Math.round(share * points * 10) / 10,
+      max_score: points,
+      comment,
+      ...((pending || isOpen) && { review_status: 'pending_review' }),
+    };
+  });
+}
+
+export const totalOf = (marks: ExamMark[]) =>
+  Math.round(marks.reduce((sum, { score }) => sum + score, 0) * 10) / 10;
+
+/** What went wrong in a paper, for the notebook. Hidden answers stay hidden there too. */
+export function mistakesIn(exam: Exam, { id, marks }: ExamAttempt): FiledMistake[] {
+  return marks.flatMap(({ question_id, answer: student_answer, score, max_score, comment }) => {
+    const question = exam.questions.find((known) => known.id === question_id);
+    if (!question || score >= max_score) return [];
+    const { id: _id, points: _points, answer, analysis, ...data } = question;
+    const known = showsAnswers(exam) ? { correct_answer: answer, analysis } : {};
+    const mistake_reason = Object.values(REASONS).includes(comment) ? '' : comment;
+    return [
+      {
+        data: { ...data, student_answer, ...known, ...(mistake_reason && { mistake_reason }) },
+        meta: { source: 'exam', exam_id: exam.id, attempt_id: id },
+      },
+    ];
+  });
+}
+
+/** Answers that somebody has given, apart from those who tried the exam out. */
+export const isAnswered = ({ examAttempts }: Platform, exam: Exam, question: ExamQuestion) =>
+  examAttempts
+    .all({ exam_id: exam.id })
+    .some(({ is_trial, answers }) => !is_trial && answers[question.id]?.trim());

@@ -1,0 +1,223 @@
+import {
+  addExamQuestionsFromWrongbook,
+  createExam,
+  generateExam,
+  publishExam,
+  updateExamQuestion,
+  updateExamSecurityPolicy,
+  type Exam,
+  type ExamDetail,
+  type ExamQuestion,
+  type ExamQuestionType,
+} from '#api/learning/exams.ts';
+import { textKey } from '#base/textKey.ts';
+import type { ExamDesk } from '#exams/examDesk.svelte.ts';
+import {
+  createExamPayload,
+  emptyWizardQuestion,
+  generateExamPayload,
+  publishFormState,
+  publishPayload,
+  questionEditPayload,
+  questionEditState,
+  securityPolicyPayload,
+  toggleQuestionType,
+  wizardQuestionPayload,
+  type GeneratorForm,
+  type PublishForm,
+  type WizardForm,
+} from '#exams/record/forms.ts';
+import { normalizeSecurityPolicy } from '#exams/record/rules.ts';
+
+export const CREATE_EXAM_STEPS = ['basic', 'questions', 'publish', 'preview'] as const;
+export type CreateExamStep = (typeof CREATE_EXAM_STEPS)[number];
+
+const emptyPaper = (duration: number | null = 60): WizardForm => ({
+  title: '',
+  description: '',
+  duration,
+  classroom: '',
+  questions: [],
+});
+
+/** The forms beside the exam page, and what their buttons do. They last as long as the page. */
+export class ExamAuthoring {
+  generator = $state<GeneratorForm>({
+    title: '',
+    description: '',
+    source: 'wrongbook',
+    wrongbook: '',
+    knowledge: '',
+    text: '',
+    count: 8,
+    difficulty: 'mixed',
+    types: ['short', 'choice'],
+  });
+  generatingExam = $state(false);
+
+  createExamStep = $state<CreateExamStep>('basic');
+  paper = $state(emptyPaper());
+  draft = $state(emptyWizardQuestion());
+
+  publishing = $state<PublishForm>(publishFormState(null));
+  policy = $state(normalizeSecurityPolicy());
+  selectedWrongbook = $state('');
+  wrongbookQuestionCount = $state<number | null>(10);
+
+  /** The question that is being corrected. */
+  editingQuestionId = $state('');
+  edited = $state(emptyWizardQuestion());
+
+  /** Questions that nobody has created an exam of would be lost with the page. */
+  readonly hasUnsaved = $derived(
+    this.paper.questions.length > 0 || this.draft.question.trim() !== '',
+  );
+
+  readonly #desk: ExamDesk;
+  #shown = '';
+
+  constructor(desk: ExamDesk) {
+    this.#desk = desk;
+    desk.onSideLists = () => {
+      this.generator.wrongbook ||= desk.wrongbooks[0]?.id ?? '';
+      this.generator.knowledge ||= desk.knowledgeBases[0]?.id ?? '';
+    };
+  }
+
+  /** The forms say what holds for the open exam. Read again unchanged, it takes back nothing that was typed. */
+  syncPublishForm({ exam, questions = [], security_policy }: ExamDetail) {
+    const { id, classroom_id, duration_minutes, settings } = exam;
+    const stored = JSON.stringify([id, classroom_id, duration_minutes, settings, security_policy]);
+    if (stored === this.#shown) return;
+    this.#shown = stored;
+    this.publishing = publishFormState(exam, this.publishing.classroom);
+    this.policy = normalizeSecurityPolicy(security_policy ?? exam.settings?.security_policy);
+    if (!questions.some((question) => question.id === this.editingQuestionId)) {
+      this.editingQuestionId = '';
+    }
+  }
+
+  toggleGenerateType(type: ExamQuestionType) {
+    this.generator.types = toggleQuestionType(this.generator.types, type);
+  }
+
+  submitGenerateExam() {
+    const { generator, paper, publishing } = this;
+    if (!generator.title.trim()) return;
+    const minutes = paper.duration || publishing.duration;
+    const policy = securityPolicyPayload(this.policy);
+    return this.#desk.run(
+      'generate',
+      async () => {
+        this.generatingExam = true;
+        try {
+          const exam = await generateExam(
+            generateExamPayload(generator, minutes, publishing, policy),
+          );
+          Object.assign(generator, { title: '', description: '', text: '' });
+          await this.#open(exam);
+        } finally {
+          this.generatingExam = false;
+        }
+        return textKey('Exam generated for review. Check questions before publishing.');
+      },
+      textKey('Failed to generate exam'),
+    );
+  }
+
+  /** The list with the new exam in it, which opens. */
+  async #open({ id }: Exam) {
+    await this.#desk.loadExamList(id);
+  }
+
+  addQuestion() {
+    if (!this.draft.question.trim()) return;
+    this.paper.questions.push(wizardQuestionPayload(this.draft));
+    this.draft = emptyWizardQuestion(this.draft.type);
+  }
+
+  submitCreate() {
+    if (!this.paper.title.trim()) return;
+    return this.#desk.run(
+      'create',
+      async () => {
+        const exam = await createExam(createExamPayload(this.paper));
+        this.paper = emptyPaper(this.paper.duration);
+        this.createExamStep = 'basic';
+        await this.#open(exam);
+        return textKey('Exam created');
+      },
+      textKey('Failed to create exam'),
+    );
+  }
+
+  importWrongbookQuestions() {
+    const { selected } = this.#desk;
+    if (!selected || !this.selectedWrongbook) return;
+    const request = {
+      wrongbook_id: this.selectedWrongbook,
+      question_count: Number(this.wrongbookQuestionCount) || 0,
+    };
+    return this.#desk.run(
+      'import',
+      async () => {
+        await addExamQuestionsFromWrongbook(selected.id, request);
+        await this.#desk.openExam(selected);
+        return textKey('Questions imported');
+      },
+      textKey('Failed to import wrongbook questions'),
+    );
+  }
+
+  saveSecurityPolicy() {
+    const { selected } = this.#desk;
+    if (!selected) return;
+    return this.#desk.run(
+      'policy',
+      async () => {
+        const policy = securityPolicyPayload(this.policy);
+        const { settings = policy } = await updateExamSecurityPolicy(selected.id, policy);
+        this.#desk.keepPolicy(selected.id, settings);
+        return textKey('Security policy saved');
+      },
+      textKey('Failed to save security policy'),
+    );
+  }
+
+  submitPublishExam() {
+    const { selected } = this.#desk;
+    const { classroom } = this.publishing;
+    if (!selected || !classroom) return;
+    const settings = publishPayload(this.publishing, securityPolicyPayload(this.policy));
+    return this.#desk.run(
+      'publish',
+      async () => {
+        await this.#open(await publishExam(selected.id, classroom, settings));
+        return textKey('Exam published');
+      },
+      textKey('Failed to publish exam'),
+    );
+  }
+
+  beginEditQuestion(question: ExamQuestion) {
+    this.edited = questionEditState(question);
+    this.editingQuestionId = question.id;
+  }
+
+  saveQuestionEdit() {
+    const { selected } = this.#desk;
+    const id = this.editingQuestionId;
+    if (!selected || !id || !this.edited.question.trim()) return;
+    const question = questionEditPayload(this.edited);
+    return this.#desk.run(
+      'question',
+      async () => {
+        await updateExamQuestion(selected.id, id, question);
+        this.editingQuestionId = '';
+        await this.#desk.openExam(selected);
+        return textKey('Question saved');
+      },
+      textKey('Failed to save question'),
+    );
+  }
+}

@@ -1,0 +1,378 @@
+import { get } from 'svelte/store';
+import { toErrorMessage } from '#api/errorText.ts';
+import { Failure } from '#api/failure.ts';
+import { getLibraries, type KnowledgeBase } from '#api/knowledge.ts';
+import { listClassrooms, type Classroom } from '#api/learning/classrooms.ts';
+import {
+  deleteExam,
+  deleteExamQuestion,
+  getExam,
+  listExams,
+  startExamAttempt,
+  updateExam,
+  type Exam,
+  type ExamDetail,
+  type ExamSecurityPolicy,
+} from '#api/learning/exams.ts';
+import { readSessionToken } from '#api/sessionToken.ts';
+import { listWrongbooks, type Wrongbook } from '#api/wrongbook.ts';
+import { educationAccess, loadPermissions } from '#app/educationAccess.ts';
+import { user } from '#app/stores.ts';
+import { latest } from '#base/latest.ts';
+import { textKey } from '#base/textKey.ts';
+import { PageActions } from '#components/common/pageActions.svelte.ts';
+import { toast } from '#components/common/toast.ts';
+import { ExamClock } from '#exams/attempt/examClock.svelte.ts';
+import { ExamSitting } from '#exams/attempt/examSitting.svelte.ts';
+import { Proctoring } from '#exams/attempt/proctoring.svelte.ts';
+import { canShowAnswerRule, isAnswered, normalizeSecurityPolicy } from '#exams/record/rules.ts';
+import { i18n } from '#locales/i18n.ts';
+
+/** Seconds until a paper whose time is up is handed in again, when the service couldn't be reached. */
+const AGAIN = 5;
+
+interface Address {
+  /** The exam that the page's address names. */
+  wanted: () => string;
+  /** That exam is gone: the address names it no more. */
+  forget: () => unknown;
+}
+
+/** What the exam page shows and does: all exams, one of them open, and the attempt at it. */
+export class ExamDesk {
+  readonly actions = new PageActions();
+  readonly clock = new ExamClock();
+  readonly proctoring = new Proctoring(this.clock);
+
+  loading = $state(true);
+  detailLoading = $state(false);
+  exams = $state.raw<Exam[]>([]);
+  classrooms = $state.raw<Classroom[]>([]);
+  wrongbooks = $state.raw<Wrongbook[]>([]);
+  knowledgeBases = $state.raw<KnowledgeBase[]>([]);
+  /** A row of the list until its detail has arrived. */
+  selected = $state.raw<Exam>();
+  detail = $state.raw<ExamDetail>();
+  /** The person's own attempt at the open exam. */
+  sitting = $state.raw<ExamSitting>();
+  isFullscreen = $state(false);
+  /** What is asked before something happens. */
+  question = $state<'blank' | 'warnings' | 'leave' | 'leaveAnyway'>();
+
+  readonly exam = $derived(this.detail?.exam);
+  readonly questions = $derived(this.detail?.questions ?? []);
+  readonly attempts = $derived(this.detail?.attempts ?? []);
+  readonly settings = $derived(this.exam?.settings ?? {});
+  /** As stored. What it leaves open is off for the rules of submitting. */
+  readonly securityPolicy = $derived(
+    this.detail?.security_policy ?? this.settings.security_policy ?? {},
+  );
+  /** The same with defaults, for what is watched and shown. */
+  readonly watched = $derived(normalizeSecurityPolicy(this.securityPolicy));
+  readonly canManage = $derived(this.detail?.can_manage === true);
+  readonly isWriting = $derived(this.sitting?.isInProgress === true);
+  readonly examFocusMode = $derived(this.isWriting && !this.canManage);
+  readonly latestSubmittedAttempt = $derived(
+    this.attempts.find(({ status, user_id }) => status === 'submitted' && user_id === this.#me),
+  );
+  readonly answeredQuestionCount = $derived(
+    this.questions.filter(({ id }) => isAnswered(this.sitting?.answers[id])).length,
+  );
+  readonly submitDisabled = $derived(
+    this.securityPolicy.autosave_required === true && this.sitting?.autosaveFailed === true,
+  );
+  readonly canShowAnswer = $derived(
+    canShowAnswerRule({
+      attemptInProgress: this.isWriting,
+      previewAnswers: this.canManage && !this.isWriting && !this.latestSubmittedAttempt,
+      canManage: this.canManage,
+      latestSubmittedAttempt: this.latestSubmittedAttempt,
+      showAnswerAfterSubmit: this.settings.show_answer_after_submit,
+    }),
+  );
+  readonly busy = $derived(this.actions.busy || this.sitting?.isSubmitting === true);
+
+  /** Called with each exam that opens, to fill forms and empty reports. */
+  onOpen: (detail: ExamDetail) => void = () => {};
+  onSideLists: () => void = () => {};
+  onSubmitted: () => unknown = () => {};
+
+  readonly #address: Address;
+  readonly #read = latest(getExam);
+  #nextTry = 0;
+
+  constructor(address: Address) {
+    this.#address = address;
+  }
+
+  get #me() {
+    return get(user)?.id;
+  }
+
+  // The list and the open exam
+
+  /** Reads the list again. After an action the page stays with the exam that it was about. */
+  async loadExamList(actedOn?: string) {
+    this.loading = true;
+    this.#read.cancel();
+    this.detailLoading = false;
+    this.actions.error = '';
+    try {
+      const [exams] = await Promise.all([listExams(), loadPermissions()]);
+      this.exams = Array.isArray(exams) ? exams : [];
+      const find = (id: string | undefined) => this.exams.find((exam) => exam.id === id);
+      const wanted = actedOn ?? this.#address.wanted();
+      const next = find(wanted) ?? find(this.selected?.id) ?? this.exams[0];
+      const isMissing = Boolean(wanted) && !find(wanted);
+      this.selected = next;
+      if (this.detail && this.detail.exam.id !== next?.id) this.#closeDetail();
+      void this.#loadSideLists();
+      const opening = next && this.openExam(next);
+      if (isMissing) this.actions.error = textKey('Exam not found');
+      this.loading = false;
+      // What an action has to say comes with what it has changed.
+      if (actedOn) await opening;
+    } catch (failure) {
+      this.actions.fail(failure, textKey('Failed to load exams'));
+    } finally {
+      this.loading = false;
+    }
+  }
+
+  #closeDetail() {
+    void this.sitting?.close();
+    this.sitting = undefined;
+    this.detail = undefined;
+  }
+
+  async #loadSideLists() {
+    const none = () => [];
+    const canAuthor = get(educationAccess).canManageTeachingContent;
+    const [wrongbooks, classrooms, bases] = await Promise.all([
+      listWrongbooks().catch(none),
+      canAuthor || this.canManage ? listClassrooms().catch(none) : this.classrooms,
+      canAuthor ? getLibraries(readSessionToken()).catch(none) : [],
+    ]);
+    this.wrongbooks = Array.isArray(wrongbooks) ? wrongbooks : [];
+    this.classrooms = Array.isArray(classrooms) ? classrooms : [];
+    this.knowledgeBases = (Array.isArray(bases) ? bases : (bases?.items ?? [])).filter(
+      ({ id }) => id,
+    );
+    this.onSideLists();
+  }
+
+  async openExam(exam: Exam) {
+    const before = this.exam;
+    this.selected = exam;
+    this.detailLoading = true;
+    this.actions.error = '';
+    try {
+      const detail = await this.#read(exam.id);
+      if (detail) this.#show(detail);
+    } catch (failure) {
+      // The exam on screen is the one that is acted on.
+      if (before) this.selected = before;
+      this.actions.fail(failure, textKey('Failed to load exams'));
+      this.detailLoading = false;
+    }
+  }
+
+  #show(detail: ExamDetail) {
+    const { exam, attempts = [] } = detail;
+    this.clock.set(detail.server_time);
+    const own = attempts.filter(({ user_id }) => user_id === this.#me);
+    const running = own.find(({ status }) => status === 'in_progress');
+    const { sitting } = this;
+    if (sitting && sitting.attempt.id === running?.id) sitting.adopt(exam, running);
+    else {
+      if (own.some(({ id }) => id === sitting?.attempt.id)) sitting?.discard();
+      else void sitting?.close();
+      this.sitting = running && this.#sit(exam, running);
+    }
+    this.detail = detail;
+    this.selected = exam;
+    this.detailLoading = false;
+    if (detail.can_manage && !this.classrooms.length) void this.#loadSideLists();
+    this.onOpen(detail);
+  }
+
+  #sit(exam: Exam, attempt: ExamSitting['attempt']) {
+    this.#nextTry = 0;
+    const sitting: ExamSitting = new ExamSitting({
+      exam,
+      attempt,
+      clock: this.clock,
+      personId: this.#me,
+      onSaveFailed: (failure) => {
+        const error = toErrorMessage(failure, '') || 'unknown';
+        this.proctoring.record(sitting, 'autosave_failed', 'Autosave failed', { error });
+        // Another page has handed it in.
+        if (failure instanceof Failure && failure.status === 409) void this.openExam(exam);
+      },
+    });
+    return sitting;
+  }
+
+  /** One action after another; each tells how it went in the line above the page. */
+  run(name: string, action: () => Promise<string | void>, fallback = textKey('Failed to load')) {
+    return this.busy ? Promise.resolve(false) : this.actions.run(name, action, fallback);
+  }
+
+  keepPolicy(examId: string, security_policy: ExamSecurityPolicy) {
+    const { detail } = this;
+    if (detail?.exam.id !== examId) return;
+    const settings = { ...detail.exam.settings, security_policy };
+    this.detail = { ...detail, security_policy, exam: { ...detail.exam, settings } };
+  }
+
+  /** What a part of the page has to say. An empty text takes back the last one. */
+  tell(kind: 'error' | 'message', text: string) {
+    if (text) this.actions.clear();
+    this.actions[kind] = text;
+  }
+
+  // Management
+
+  rename(title: string) {
+    const { selected } = this;
+    if (!selected || !title.trim()) return;
+    return this.run('rename', async () => {
+      await updateExam(selected.id, { title: title.trim() });
+      await this.loadExamList(selected.id);
+    });
+  }
+
+  unpublish() {
+    const { selected } = this;
+    if (!selected) return;
+    return this.run('unpublish', async () => {
+      await updateExam(selected.id, { status: 'draft' });
+      await this.loadExamList(selected.id);
+      return textKey('试卷已下架');
+    });
+  }
+
+  delete() {
+    const { selected } = this;
+    if (!selected) return;
+    return this.run('delete', async () => {
+      await deleteExam(selected.id);
+      if (this.#address.wanted() === selected.id) await this.#address.forget();
+      this.selected = undefined;
+      await this.loadExamList();
+    });
+  }
+
+  deleteQuestion(questionId: string) {
+    const { selected } = this;
+    if (!selected) return;
+    return this.run('deleteQuestion', async () => {
+      await deleteExamQuestion(selected.id, questionId);
+      await this.loadExamList(selected.id);
+    });
+  }
+
+  // The person's own attempt
+
+  async startAttempt() {
+    const { selected } = this;
+    if (!selected) return;
+    await this.run(
+      'start',
+      async () => {
+        if (this.watched.fullscreen_required && !document.fullscreenElement) {
+          await this.enterFullscreen().catch(() =>
+            toast.info(get(i18n).t('Fullscreen unavailable, you can still answer')),
+          );
+        }
+        await startExamAttempt(selected.id);
+        await this.openExam(selected);
+        return this.isWriting ? textKey('Exam started') : undefined;
+      },
+      textKey('Failed to start exam'),
+    );
+  }
+
+  async enterFullscreen() {
+    await document.documentElement.requestFullscreen?.();
+    this.isFullscreen = Boolean(document.fullscreenElement);
+  }
+
+  /** The button for it, and "Retry". */
+  async saveDraft() {
+    await this.sitting?.saveDraft().catch((failure) => {
+      this.actions.fail(failure, textKey('Failed to save draft'));
+    });
+  }
+
+  async submitAttempt() {
+    const { autosave_required, warn_before_submit, max_warning_events = 0 } = this.securityPolicy;
+    const { sitting } = this;
+    if (!sitting?.isInProgress || this.busy) return;
+    if (autosave_required && sitting.autosaveFailed && !sitting.examExpired) {
+      this.actions.fail(textKey('上次自动保存失败，请先重试保存后再交卷。'));
+    } else if (!this.answeredQuestionCount && warn_before_submit) this.question = 'blank';
+    else if (max_warning_events > 0 && this.proctoring.warningCount >= max_warning_events) {
+      this.question = 'warnings';
+    } else await this.submitAttemptNow();
+  }
+
+  submitAttemptNow = () =>
+    this.run('submit', () => this.#handIn(), textKey('Failed to submit exam'));
+
+  async #handIn() {
+    const { sitting } = this;
+    if (!sitting) return '';
+    try {
+      await sitting.submit();
+    } catch (failure) {
+      if (isClosed(failure)) {
+        sitting.isRefused = true;
+        this.proctoring.record(sitting, 'late_submit_attempt', 'Late submit attempt');
+      }
+      throw failure;
+    }
+    await this.openExam(sitting.exam);
+    await this.onSubmitted();
+    return textKey('Exam submitted');
+  }
+
+  /** Each second: a paper whose time is up is handed in by itself, until the service has answered. */
+  tick() {
+    this.clock.tick();
+    const { sitting } = this;
+    if (!sitting?.examExpired || sitting.isRefused || this.busy) return;
+    if (this.clock.seconds < this.#nextTry) return;
+    this.#nextTry = this.clock.seconds + AGAIN;
+    void this.autoSubmitOnExpiry(sitting);
+  }
+
+  async autoSubmitOnExpiry(sitting: ExamSitting) {
+    const saved = sitting.saveDraft(false).then(
+      () => true,
+      () => false,
+    );
+    try {
+      const message = await this.#handIn();
+      this.actions.clear();
+      this.actions.message = message;
+    } catch (failure) {
+      // Each further try says the same until there is something new.
+      if (sitting.isRefused && (await saved)) {
+        this.actions.fail(
+          textKey('Draft saved but the exam window is closed. Contact your teacher.'),
+        );
+      } else this.actions.fail(failure, textKey('Failed to submit exam'));
+    }
+  }
+
+  close() {
+    this.#read.cancel();
+    void this.sitting?.close();
+  }
+}
+
+/** The service takes no papers any more. Older ones say so in words alone. */
+const isClosed = (failure: unknown) =>
+  (failure instanceof Failure && failure.status === 410) ||
+  toErrorMessage(failure).toLowerCase().includes('closed');

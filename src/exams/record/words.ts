@@ -1,0 +1,84 @@
+import { textKeys } from '#base/textKey.ts';
+import type { Translator } from '#locales/translator.ts';
+
+type Translate = Translator['t'];
+
+/** Whole scores stand without decimals. */
+export function formatScore(value: unknown, fallback = '-'): string {
+  const score = value === undefined ? NaN : Number(value);
+  if (!Number.isFinite(score)) return fallback;
+  return Number.isInteger(score) ? String(score) : score.toFixed(1);
+}
+
+const STATUS_WORDS: string[] = textKeys([
+  'Draft',
+  'Published',
+  'In Progress',
+  'Submitted',
+  'Not Started',
+  'Pending Review',
+  'Reviewed',
+  'Ignored',
+]);
+
+/** in_progress reads as "In Progress". A word that no catalog knows stays as it is. */
+export function localizedStatus(status: string | undefined, t: Translate): string {
+  if (!status) return t('Unknown');
+  const words = status.replace(/[_-]+/g, ' ').replace(/\b\w/g, (letter) => letter.toUpperCase());
+  return STATUS_WORDS.includes(words) ? t(words) : words;
+}
+
+const QUESTION_TYPES: Record<string, string> = textKeys({
+  choice: 'Multiple choice',
+  true_false: 'True or false',
+  blank: 'Fill in the blank',
+  short: 'Short answer',
+});
+export function questionTypeMeta(type: string | undefined, t: Translate) {
+  const label = t(QUESTION_TYPES[type ?? 'short'] ?? QUESTION_TYPES.short);
+  return { icon: label, label };
+}
+
+/** The service gives its reasons as fixed Chinese sentences. */
+const EXAM_REVIEW_REASON_KEYS: Record<string, string> = textKeys({
+  未作答: 'Exam review - Not answered',
+  答案匹配: 'Exam review - Answer matched',
+  选项不匹配: 'Exam review - Option mismatched',
+  '多选题部分匹配，建议教师复核': 'Exam review - Multiple choice partial match',
+  '答案部分匹配，建议教师复核': 'Exam review - Answer partial match',
+  答案不匹配: 'Exam review - Answer mismatched',
+  '无标准答案，已给出待复核分': 'Exam review - No reference answer',
+  未标注知识点: 'Exam review - Unlabeled knowledge point',
+  '建议安排一次讲评或补救练习，重点覆盖低分题和未作答题。':
+    'Exam review - Review session recommendation',
+});
+export const examReviewReasonKey = (text: unknown): string | null =>
+  EXAM_REVIEW_REASON_KEYS[typeof text === 'string' ? text.trim() : ''] ?? null;
+
+/** The same as a text to show; what isn't one of the service's reasons stays as it is. */
+export function reviewReason(text: string | undefined, t: Translate): string {
+  const key = examReviewReasonKey(text);
+  return key ? t(key) : (text ?? '');
+}
+
+const EVENT_TYPES: Record<string, string> = textKeys({
+  tab_hidden: 'Left the exam page',
+  window_blur: 'Switched to another window',
+  copy: 'Tried to copy',
+  paste: 'Tried to paste',
+  fullscreen_exit: 'Left full screen',
+  autosave_failed: 'Autosave failed',
+  late_submit_attempt: 'Tried to submit late',
+});
+export const proctorEventLabel = (type: string, t: Translate) =>
+  EVENT_TYPES[type] ? t(EVENT_TYPES[type]) : type;
+
+const RISKS: Record<string, string> = textKeys({
+  high: 'High risk',
+  medium: 'Medium risk',
+  low: 'Low risk',
+  warning: 'Warning',
+  info: 'Notice',
+});
+export const riskLabel = (level: string | undefined, t: Translate) =>
+  level && RISKS[level] ? t(RISKS[level]) : (level ?? '');
