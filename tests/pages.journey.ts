@@ -27,7 +27,15 @@ const everything =
 const pages: Visit[] = [
   { at: '/access', shows: '登录', refuses: /identity\/me/ },
   { at: '/no/such/page', as: student, shows: '这里还没有被画进地图' },
-  { at: '/exam', as: student, shows: '这一页还在建设中' },
+  { at: '/family', as: student, shows: '这一页还在建设中' },
+  { at: '/exam?exam=exam-pythagoras', as: student, shows: '7²+24²=49+576=625' },
+  {
+    at: '/exam?id=exam-pythagoras',
+    as: teacher,
+    first: (page) => page.getByRole('button', { name: '班级报告' }).click(),
+    shows: '老师复核',
+    opens: ['重命名考试'],
+  },
   { at: '/wrongbook', as: student, shows: '选择错题本', opens: ['创建错题本', '更多操作'] },
   {
     at: '/wrongbook/7?panel=items',

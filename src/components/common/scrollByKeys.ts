@@ -3,12 +3,13 @@ import type { Attachment } from 'svelte/attachments';
 let watcher: ResizeObserver | undefined;
 
 /**
- * What is wider than its place scrolls by the arrow keys, after Tab has led there. While all of it is in
+ * What is larger than its place scrolls by the arrow keys, after Tab has led there. While all of it is in
  * view, Tab passes by. It needs a role and a name.
  */
 export const scrollByKeys: Attachment<HTMLElement> = (place) => {
   const update = (scroller: HTMLElement) => {
-    if (scroller.scrollWidth > scroller.clientWidth) scroller.tabIndex = 0;
+    const { scrollWidth, clientWidth, scrollHeight, clientHeight } = scroller;
+    if (scrollWidth > clientWidth || scrollHeight > clientHeight + 1) scroller.tabIndex = 0;
     else scroller.removeAttribute('tabindex');
   };
   watcher ??= new ResizeObserver((entries) => {

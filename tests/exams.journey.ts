@@ -1,0 +1,121 @@
+import { expect, test, type Browser, type Page } from '@playwright/test';
+
+const API = '/tarnis/platform/v2/learning/exams';
+
+const signIn = (page: Page, person: string) =>
+  page.request.post('/tarnis/control/sign-in', { data: { person } });
+
+const QUESTIONS = [
+  {
+    type: 'choice',
+    question: '水的化学式是',
+    options: ['$H_2O$', '$CO_2$'],
+    answer: '$H_2O$',
+    points: 5,
+  },
+  {
+    type: 'short',
+    question: '为什么冰会浮在水面上？',
+    options: [],
+    answer: '冰的密度比水小',
+    points: 10,
+  },
+];
+
+/** A published exam of its own for each test, and its address. */
+async function publishExam(browser: Browser, title: string, minutes = 30) {
+  const page = await (await browser.newContext()).newPage();
+  await signIn(page, 'admin');
+  const classroom_id = 'yunshan-8-3';
+  const paper = { title, duration_minutes: minutes, classroom_id, questions: QUESTIONS };
+  const { id } = await (await page.request.post(API, { data: paper })).json();
+  await page.request.post(`${API}/${id}/publish`, { data: { classroom_id } });
+  await page.context().close();
+  return `/exam?exam=${id}`;
+}
+
+const answerField = (page: Page) => page.getByRole('textbox', { name: '你的回答' });
+const saved = (page: Page) => expect(page.getByText('已自动保存', { exact: true })).toBeVisible();
+
+test('words outlive a second window, a lost network and a reload, and are handed in', async ({
+  page,
+  browser,
+}) => {
+  const exam = await publishExam(browser, '三个意外');
+  await signIn(page, 'student');
+  await page.goto(exam);
+  // Nobody reads the paper before its time has begun.
+  await expect(page.getByText('第 2 题', { exact: true })).toBeVisible();
+  await expect(page.getByText('为什么冰会浮在水面上')).toHaveCount(0);
+  await page.getByRole('button', { name: '开始作答' }).click();
+  await page.getByText('CO').click();
+  await saved(page);
+
+  const second = await page.context().newPage();
+  await second.goto(exam);
+  await second.getByText('H', { exact: true }).first().click();
+  await saved(second);
+  await second.close();
+
+  // This window still shows the first choice, and must not bring it back.
+  await page.context().setOffline(true);
+  await answerField(page).fill('冰的密度');
+  await expect(page.getByText('没能自动保存').first()).toBeVisible();
+  await answerField(page).fill('冰的密度比水小');
+  await page.context().setOffline(false);
+  await saved(page);
+  await page.reload();
+  await expect(answerField(page)).toHaveValue('冰的密度比水小');
+  await page.getByRole('button', { name: '交卷' }).click();
+  await expect(page.getByText('得分：15')).toBeVisible();
+  await expect(page.getByText('考试报告', { exact: true })).toBeVisible();
+});
+
+test('a paper whose time runs out without a network hands itself in afterwards', async ({
+  page,
+  browser,
+}) => {
+  const exam = await publishExam(browser, '最后一秒', 0.2);
+  await signIn(page, 'newcomer');
+  await page.goto(exam);
+  await page.getByRole('button', { name: /开始作答|Start Attempt/ }).click();
+  const field = page.getByRole('textbox', { name: /你的回答|Your Answer/ });
+  await field.fill('density');
+  await page.context().setOffline(true);
+  await field.fill('lower density');
+  await expect(field).toBeDisabled({ timeout: 20_000 });
+  await expect(page.getByRole('alert').filter({ hasText: /网络/ }).first()).toBeVisible();
+  await page.context().setOffline(false);
+  await expect(page.getByText(/^(得分：|Score: )/)).toBeVisible({ timeout: 15_000 });
+  await expect(page.getByText('lower density')).toBeVisible();
+});
+
+test('a teacher who looks at an exam leaves its papers alone, and marks them afterwards', async ({
+  page,
+  browser,
+}) => {
+  const exam = await publishExam(browser, '两个人');
+  await signIn(page, 'student');
+  await page.goto(exam);
+  await page.getByRole('button', { name: '开始作答' }).click();
+  await answerField(page).fill('因为冰轻');
+  await saved(page);
+
+  const teacher = await (await browser.newContext()).newPage();
+  await signIn(teacher, 'teacher');
+  await teacher.goto(exam);
+  await expect(teacher.getByRole('button', { name: '开始作答' })).toBeVisible();
+  await expect(teacher.getByText('冰的密度比水小')).toBeVisible();
+
+  await page.getByRole('button', { name: '交卷' }).click();
+  await expect(page.getByText('已交卷')).toBeVisible();
+  await teacher.getByRole('button', { name: '班级报告' }).click();
+  await teacher.getByRole('heading', { name: /^老师复核/ }).scrollIntoViewIfNeeded();
+  const review = teacher.getByRole('article').filter({ hasText: '因为冰轻' });
+  await review.getByLabel('得分').fill('7');
+  await review.getByLabel('评语').fill('还要说到密度');
+  await review.getByRole('button', { name: '保存复核' }).click();
+  await expect(teacher.getByText('复核已保存')).toBeVisible();
+  await page.reload();
+  await expect(page.getByText('还要说到密度')).toBeVisible();
+});
