@@ -31,11 +31,11 @@ export async function askModel(
   { person, token }: Asker,
   model: string,
   text: string,
-  { images = [], signal }: { images?: string[]; signal?: AbortSignal } = {},
+  images: string[] = [],
 ): Promise<Json> {
   const messages = [{ role: 'user', content: text, images }];
   const question = { ...readQuestion(person, token, { model }), messages, text };
-  const stop = AbortSignal.any([AbortSignal.timeout(PATIENCE), ...(signal ? [signal] : [])]);
+  const stop = AbortSignal.timeout(PATIENCE);
   let answer = '';
   for await (const piece of answerOf(platform, question, stop)) {
     if (typeof piece === 'string') answer += piece;
@@ -55,7 +55,7 @@ export async function askForJson(
   images: string[] = [],
 ): Promise<Json> {
   try {
-    return await askModel(platform, c.var, model, text, { images });
+    return await askModel(platform, c.var, model, text, images);
   } catch {
     return refuse(
       c,
