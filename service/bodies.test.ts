@@ -116,7 +116,10 @@ test('a long chat and a whole export pass; what has no end is stopped by what ar
 
   const megabyte = new TextEncoder().encode(' '.repeat(2 ** 20));
   let sent = 0;
-  const endless = new ReadableStream({ pull: (stream) => (sent++, stream.enqueue(megabyte)) });
+  // Goes on once its connection is cut, and would until the memory is full.
+  const endless = new ReadableStream({
+    pull: (stream) => (sent++ < 1000 ? stream.enqueue(megabyte) : stream.close()),
+  });
   const status = await post('/people/user/settings/update', endless, owner).then(
     (response) => response.status,
     () => 'cut',
