@@ -82,13 +82,13 @@ export async function createService(given: Partial<Options> = {}) {
 
   return {
     platform,
-    /** Starts listening on loopback and answers the address; port 0 takes any free one. */
+    /** Starts listening on loopback and answers the address; port 0 takes any free one. Developers have 127.0.0.1. */
     async listen(port = 0) {
       await new Promise<void>((resolve, reject) => {
         server.once('error', reject);
         server.listen(port, '127.0.0.1', resolve);
       });
-      return `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+      return `http://localhost:${(server.address() as AddressInfo).port}`;
     },
     async close() {
       platform.answers.stopAll();

@@ -103,7 +103,7 @@ const named = (page: Page, name: string) => {
 function followRequests(page: Page, { refuses }: Visit, faults: Set<string>, answers: string[]) {
   const pending = new Set<string>();
   // Icons of other sites.
-  void page.route(/^https?:\/\/(?!127\.0\.0\.1)/, (route) => route.fulfill({ body: '' }));
+  void page.route(/^https?:\/\/(?!localhost)/, (route) => route.fulfill({ body: '' }));
   page.on('pageerror', ({ message }) => faults.add(`page error: ${message}`));
   page.on('request', (request) => pending.add(request.url()));
   page.on('requestfinished', (request) => pending.delete(request.url()));

@@ -34,8 +34,11 @@ export function chatOn(page: Page) {
 }
 
 /** Signs in somebody who has just registered and has no chats yet. */
-export const signInNewcomer = (page: Page, service = '') =>
-  page.request.post(`${service}/tarnis/control/newcomer`);
+export async function signInNewcomer(page: Page, service = '') {
+  // They have been shown around already.
+  await page.addInitScript(() => localStorage.setItem('tarnis.tour.done', '1'));
+  return page.request.post(`${service}/tarnis/control/newcomer`);
+}
 
 /** Opens the sign-in page and fills it in, the picture's code too: Enter signs in. */
 export async function fillSignIn(page: Page, address: string, email: string) {

@@ -1,4 +1,5 @@
 import { expect, test } from '@playwright/test';
+import { signInNewcomer } from './chat.ts';
 
 const person = 'student@tarnis.local';
 
@@ -38,7 +39,7 @@ test.describe('phone', () => {
 test('the column stays open over a reload, and its models keep the order they are given', async ({
   page,
 }) => {
-  await page.request.post('/tarnis/control/newcomer');
+  await signInNewcomer(page);
   await page.goto('/');
   await page.getByRole('button', { name: '展开侧边栏' }).click();
   const models = page.locator('#pinned-models-list a');

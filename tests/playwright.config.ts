@@ -16,7 +16,7 @@ export default defineConfig({
   expect: { timeout: 30_000 },
   reporter: [['line'], ['json', { outputFile: '../test-results/journeys.json' }]],
   use: {
-    baseURL: `http://127.0.0.1:${port}`,
+    baseURL: `http://localhost:${port}`,
     locale: 'zh-CN',
     trace: 'retain-on-failure',
     launchOptions: { executablePath: findBrowser() },
@@ -24,7 +24,7 @@ export default defineConfig({
   webServer: {
     command: 'node service/main.ts',
     cwd: resolve(import.meta.dirname, '..'),
-    url: `http://127.0.0.1:${port}/tarnis/system/v1/bootstrap`,
+    url: `http://localhost:${port}/tarnis/system/v1/bootstrap`,
     env: { PORT: String(port), TARNIS_DATA: ':memory:', TARNIS_CONTROL: '1' },
   },
 });

@@ -173,6 +173,10 @@ export const getBootstrapConfig = (token = ''): Promise<AppConfig> =>
 export const getBackendRelease = (token: string) =>
   release.get<{ version?: string } | null>(token, path`/release`);
 
+/** For administrators: the release that runs, and the newest there is. */
+export const getVersionUpdates = (token: string) =>
+  release.get<{ current: string; latest: string }>(token, path`/release/updates`);
+
 export async function getSessionUser(token: string): Promise<SessionUser> {
   const response = await askForUser(bearer(token));
   if (response.ok) return normalizeSessionUser(await readJson(response));

@@ -8,6 +8,7 @@ import {
   type ConversationRow,
 } from '#api/conversations.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
+import { devDataMode, loadDevSamples } from '#app/devData.ts';
 import { onSessionEnd } from '#app/endSession.ts';
 import { chats, currentChatPage, pinnedChats, scrollPaginationEnabled, tags } from '#app/stores.ts';
 import { chatTimeBucket } from '#base/dateText.ts';
@@ -35,12 +36,23 @@ class PublishedPages extends ChatPages {
     publish();
   }
 }
+/** Developers can have these lists filled with extreme rows, or emptied. */
+async function devSample(list: 'WORST_CASE_CHATS' | 'WORST_CASE_PINNED_CHATS') {
+  const mode = devDataMode();
+  if (mode === 'demo') return null;
+  return { items: mode === 'worst' ? (await loadDevSamples())[list] : [], hasMore: false };
+}
+
 export const chatPages = new PublishedPages(
-  (page) => getChatList(readSessionToken(), page),
+  async (page) => (await devSample('WORST_CASE_CHATS')) ?? getChatList(readSessionToken(), page),
   ({ archived, folder_id, pinned }) => !(archived || folder_id || pinned),
 );
 const pinnedPages = new PublishedPages(
-  async () => ({ items: await getPinnedChatList(readSessionToken()), hasMore: false }),
+  async () =>
+    (await devSample('WORST_CASE_PINNED_CHATS')) ?? {
+      items: await getPinnedChatList(readSessionToken()),
+      hasMore: false,
+    },
   ({ archived, pinned }) => Boolean(pinned && !archived),
 );
 /** Lists that somebody looks at: these two, and those of open folders. */
