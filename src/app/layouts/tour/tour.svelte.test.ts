@@ -52,7 +52,7 @@ test.each([
   const tour = screen.getByRole('dialog');
   const lit: string[] = [];
   for (const title of ['Welcome', 'Snap a photo', 'Review', 'Drill', 'all set']) {
-    await expect.element(tour.getByRole('heading', { name: title })).toBeVisible();
+    await expect.element(tour.getByRole('heading', { name: new RegExp(title) })).toBeVisible();
     // The column is still sliding in.
     await expect
       .poll(() => {
