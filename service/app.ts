@@ -7,7 +7,7 @@ import { compress } from 'hono/compress';
 import { HTTPException } from 'hono/http-exception';
 import { Answers } from './answers/answers.ts';
 import { assistants } from './areas/assistants.ts';
-import { classrooms } from './areas/classrooms.ts';
+import { classAssignments, classrooms, family } from './areas/classrooms.ts';
 import { cloud } from './areas/cloud.ts';
 import { collections } from './areas/collections.ts';
 import { control } from './areas/control.ts';
@@ -135,6 +135,8 @@ function routes(platform: Platform) {
   api.route('/learning/notifications', learningNotices(platform));
   api.route('/learning', study(platform));
   api.route('/learning/classrooms', classrooms(platform));
+  api.route('/learning/assignments', classAssignments(platform));
+  api.route('/learning/family', family(platform));
   api.route('/learning', education(platform));
   api.route('/engagement', engagement(platform));
   api.route('/notifications', notifications(platform));

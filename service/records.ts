@@ -144,11 +144,103 @@ export interface Classroom {
 export interface ClassroomMember {
   id: string;
   classroom_id: string;
+  /** Empty for somebody who was invited and has no account yet: `email` will bring them here. */
   user_id: string;
+  email?: string;
   /** Null for somebody whom the class brings along. */
   role: ClassroomRole | null;
   status: 'active' | 'removed';
   group?: string;
+  created_at: number;
+}
+
+/** Something that a classroom is to do: an assignment, an exam, or what the task itself says. */
+export interface ClassroomTask {
+  id: string;
+  classroom_id: string;
+  type: string;
+  resource_type?: string;
+  resource_id?: string;
+  title: string;
+  description: string;
+  owner: string;
+  status: string;
+  due_at: number | null;
+  payload: Json;
+  /** Who came too late for it. */
+  not_for_user_ids?: string[];
+  /** Who has finished a task that is nothing but itself. */
+  completions: { user_id: string; completed_at: number; note?: string }[];
+  created_at: number;
+}
+
+export interface Assignment {
+  id: string;
+  classroom_id: string;
+  owner: string;
+  title: string;
+  type: string;
+  /** Markdown. */
+  instructions: string;
+  due_at: number | null;
+  payload: { closed?: boolean };
+  /** What each part is worth, and what it is about. */
+  questions?: { text: string; points: number; knowledge_point: string; answer?: string }[];
+  created_at: number;
+}
+
+export interface AssignmentSubmission {
+  id: string;
+  assignment_id: string;
+  user_id: string;
+  content: string;
+  status: 'submitted' | 'graded';
+  /** One for each question. */
+  marks?: number[];
+  score?: number;
+  comment?: string;
+  submitted_at: number;
+  graded_at?: number;
+}
+
+/** What a teacher has told a classroom. Each recipient has a notice of their own that names it. */
+export interface ClassroomNotice {
+  id: string;
+  classroom_id: string;
+  owner: string;
+  title: string;
+  content: string;
+  recipient_scope: string;
+  created_at: number;
+}
+
+/** Who has done what in a classroom. Its words come with the language of whoever reads it. */
+export interface ClassroomLog {
+  id: string;
+  classroom_id: string;
+  actor_user_id: string;
+  action: string;
+  subject?: string;
+  summary?: string;
+  created_at: number;
+}
+
+/** A file of people that waits to be imported. */
+export interface RosterImport {
+  id: string;
+  classroom_id: string;
+  owner: string;
+  rows: Json[];
+  status: 'previewed' | 'committed';
+  created_at: number;
+}
+
+/** Somebody went through a mistake once more. */
+export interface ReviewRecord {
+  id: string;
+  owner: string;
+  knowledge_point: string;
+  is_right: boolean;
   created_at: number;
 }
 
@@ -356,6 +448,8 @@ export interface Notice {
   /** A path of the client. */
   link: string;
   read_at: number | null;
+  /** The classroom's notice that this one brings. */
+  classroom_notice_id?: string;
   created_at: number;
 }
 
@@ -480,8 +574,23 @@ export function openCollections(store: Store) {
       indexes: [['school_class_id'], ['owner_id'], ['invite_code']],
     }),
     classroomMembers: store.collection<ClassroomMember>('classroomMembers', {
-      indexes: [['classroom_id'], ['user_id']],
+      indexes: [['classroom_id'], ['user_id'], ['email']],
     }),
+    classroomTasks: store.collection<ClassroomTask>('classroomTasks', {
+      indexes: [['classroom_id'], ['resource_id']],
+    }),
+    assignments: store.collection<Assignment>('assignments', { indexes: [['classroom_id']] }),
+    assignmentSubmissions: store.collection<AssignmentSubmission>('assignmentSubmissions', {
+      indexes: [['assignment_id', 'user_id'], ['user_id']],
+    }),
+    classroomNotices: store.collection<ClassroomNotice>('classroomNotices', {
+      indexes: [['classroom_id']],
+    }),
+    classroomLogs: store.collection<ClassroomLog>('classroomLogs', {
+      indexes: [['classroom_id', 'created_at']],
+    }),
+    rosterImports: store.collection<RosterImport>('rosterImports', { indexes: [['owner']] }),
+    reviewRecords: store.collection<ReviewRecord>('reviewRecords', { indexes: [['owner']] }),
     notebooks: store.collection<Notebook>('notebooks', byOwner),
     mistakes: store.collection<Mistake>('mistakes', {
       indexes: [['notebook_id', 'question_key'], ['notebook_id', 'created_at'], ['owner']],
@@ -503,7 +612,9 @@ export function openCollections(store: Store) {
       indexes: [['exam_id'], ['attempt_id'], ['user_id']],
     }),
     examSnapshots: store.collection<ExamSnapshot>('examSnapshots', { indexes: [['exam_id']] }),
-    notices: store.collection<Notice>('notices', byOwner),
+    notices: store.collection<Notice>('notices', {
+      indexes: [['owner'], ['classroom_notice_id']],
+    }),
     settingGroups: store.collection<Setting>('settings'),
     models: store.collection<StoredModel>('models'),
     schools: store.collection<School>('schools'),

@@ -37,6 +37,7 @@ import { collectMistakes, fileMistakes } from '../learning/mistakes.ts';
 import type { Platform } from '../platform.ts';
 import type { Exam, ExamAttempt, ProctorEvent } from '../records.ts';
 import { mayManage } from '../school/classrooms.ts';
+import { examTask, withdrawExam } from '../school/classwork.ts';
 
 const SEVERITIES = ['high', 'warning', 'info'];
 const MOST_EVENTS = 2000;
@@ -108,7 +109,12 @@ export function exams(platform: Platform) {
   };
   /** A class that the person may set exams for. */
   const classFor = (c: Context<Visit>, id: string) =>
-    permitted(c, classrooms, (person, room) => mayManage(platform, person, room), id).id;
+    permitted(
+      c,
+      classrooms,
+      (person, room) => !room.archived && mayManage(platform, person, room),
+      id,
+    ).id;
   const author = (c: Context<Visit>) => {
     if (mayAuthor(platform, c.var.person)) return;
     refuse(
@@ -136,12 +142,14 @@ export function exams(platform: Platform) {
       refuse(c, 400, '结束时间要晚于开始时间。', 'The end time must be after the start time.');
     }
     const minutes = Number(form.duration_minutes ?? exam.duration_minutes);
-    return change(exam, {
+    const published = change(exam, {
       status: 'published',
       classroom_id,
       settings,
       ...(minutes >= 0 && { duration_minutes: minutes }),
     });
+    examTask(platform, c.var.person, published);
+    return published;
   }
 
   return (
@@ -203,6 +211,7 @@ export function exams(platform: Platform) {
         const { title, description, status } = await bodyOf(c);
         const exam = managed(c);
         const name = title === undefined ? exam.title : textOf(title).trim();
+        if (status === 'draft') withdrawExam(platform, exam.id);
         return c.json(
           rowOf(
             change(exam, {
@@ -219,6 +228,7 @@ export function exams(platform: Platform) {
           for (const records of [examAttempts, proctorEvents, examSnapshots]) {
             for (const record of records.all({ exam_id: id })) records.delete(record.id);
           }
+          withdrawExam(platform, id);
           papers.delete(id);
         });
         return c.json(true);

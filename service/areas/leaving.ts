@@ -68,6 +68,7 @@ export function removePerson(platform: Platform, id: string) {
   const { chats, folders, resources, notices, contents, people } = platform;
   const { knowledgeBases, models, memberships, parentBindings, schoolProfiles } = platform;
   const {
+    assignmentSubmissions,
     classroomMembers,
     examAttempts,
     extractions,
@@ -76,6 +77,8 @@ export function removePerson(platform: Platform, id: string) {
     proctorEvents,
     projects,
     quizzes,
+    reviewRecords,
+    rosterImports,
     submissions,
     variants,
   } = platform;
@@ -101,13 +104,22 @@ export function removePerson(platform: Platform, id: string) {
       mistakes,
       projects,
       quizzes,
+      reviewRecords,
+      rosterImports,
       submissions,
       variants,
     ];
     for (const owned of theirs) {
       for (const record of owned.all({ owner: id })) owned.delete(record.id);
     }
-    const inPlaces = [memberships, schoolProfiles, classroomMembers, examAttempts, proctorEvents];
+    const inPlaces = [
+      memberships,
+      schoolProfiles,
+      assignmentSubmissions,
+      classroomMembers,
+      examAttempts,
+      proctorEvents,
+    ];
     for (const place of inPlaces) {
       for (const record of place.all({ user_id: id })) place.delete(record.id);
     }

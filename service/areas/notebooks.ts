@@ -14,6 +14,7 @@ import {
   type Visit,
 } from '../base/http.ts';
 import { addMistake, newNotebook, notebooksOf, questionKey } from '../learning/mistakes.ts';
+import { knowledgePointsOf } from '../learning/report.ts';
 import { isDue, isRating, reviewed, reviewOrder } from '../learning/spacing.ts';
 import { moreLike } from '../learning/variants.ts';
 import type { Platform } from '../platform.ts';
@@ -190,7 +191,7 @@ export function notebooks(platform: Platform) {
 
 /** When each mistake comes up again, and more questions like it. */
 export function reviews(platform: Platform) {
-  const { mistakes, notebooks, store, variants } = platform;
+  const { mistakes, notebooks, reviewRecords, store, variants } = platform;
   const named = (c: Context<Visit>) => mine(c, notebooks);
   /** The mistake of this notebook that the address names. */
   const itemOf = (c: Context<Visit>) => {
@@ -233,6 +234,15 @@ export function reviews(platform: Platform) {
       const { result } = await bodyOf(c);
       const mistake = itemOf(c);
       if (!isRating(result)) return incomplete(c);
+      for (const knowledge_point of knowledgePointsOf(mistake.data)) {
+        reviewRecords.put({
+          id: randomUUID(),
+          owner: mistake.owner,
+          knowledge_point,
+          is_right: result === 'good' || result === 'easy',
+          created_at: now(),
+        });
+      }
       return c.json(change(mistake, reviewed(mistake.review, result)));
     })
 

@@ -1,5 +1,5 @@
 import type { Platform } from '../platform.ts';
-import type { Classroom, ClassroomRole, Person } from '../records.ts';
+import type { Classroom, ClassroomMember, ClassroomRole, Person } from '../records.ts';
 import { maySchool, placesOf } from './rights.ts';
 
 /** The part that a place in the school class plays in the classrooms linked to it. */
@@ -20,10 +20,16 @@ export interface Participant {
 
 /** Everybody in a classroom: its owner, who was added, and who belongs to its school class. */
 export function participantsOf(platform: Platform, classroom: Classroom): Participant[] {
-  const { classroomMembers, memberships } = platform;
+  const { classroomMembers, memberships, people } = platform;
   const { id, owner_id, school_class_id } = classroom;
+  // Who was invited by address belongs here as soon as there is an account for it.
   const added = new Map(
-    classroomMembers.all({ classroom_id: id }).map((member) => [member.user_id, member]),
+    classroomMembers
+      .all({ classroom_id: id })
+      .map(
+        (member) => [member.user_id || people.find({ email: member.email })?.id, member] as const,
+      )
+      .filter((entry): entry is [string, ClassroomMember] => !!entry[0]),
   );
   const places = school_class_id
     ? memberships.all({ class_id: school_class_id, status: 'active' })
@@ -64,9 +70,11 @@ export function mayManage(platform: Platform, person: Person, classroom: Classro
 export function classroomsOf(platform: Platform, person: Person): Classroom[] {
   const { classrooms, classroomMembers } = platform;
   const owned = classrooms.all({ owner_id: person.id });
-  const joined = classroomMembers
-    .all({ user_id: person.id, status: 'active' })
-    .map(({ classroom_id }) => classrooms.get(classroom_id));
+  const invited = person.email ? classroomMembers.all({ email: person.email }) : [];
+  const joined = [
+    ...classroomMembers.all({ user_id: person.id, status: 'active' }),
+    ...invited,
+  ].map(({ classroom_id }) => classrooms.get(classroom_id));
   const linked = placesOf(platform, person.id).flatMap(({ class_id, school_id, role }) => {
     if (class_id) return classrooms.all({ school_class_id: class_id });
     return role === 'principal' ? classrooms.all({ school_id }) : [];
@@ -74,7 +82,6 @@ export function classroomsOf(platform: Platform, person: Person): Classroom[] {
   const all = person.role === 'admin' ? classrooms.all() : [...owned, ...joined, ...linked];
   const found = new Map(all.filter((room) => room !== undefined).map((room) => [room.id, room]));
   return [...found.values()]
-    .filter((room) => !room.archived)
     .filter((room) => mayManage(platform, person, room) || roleIn(platform, person, room))
     .toSorted((one, other) => other.created_at - one.created_at);
 }

@@ -42,7 +42,9 @@ export function seedMistakes(platform: Platform) {
     const id = idOf(owner);
     if (id) people.change(id, { collects_mistakes: auto_collect });
   }
-  for (const { items, files = [], ...notebook } of wrongbooks) {
+  // A younger brother has one, too.
+  const others = world<Pick<MistakesWorld, 'wrongbooks'>>('family').wrongbooks;
+  for (const { items, files = [], ...notebook } of [...wrongbooks, ...others]) {
     const owner = idOf(notebook.owner);
     if (!owner) continue;
     for (const { id, filename, created_at } of files) {

@@ -1,7 +1,7 @@
 import { hashPassword } from '../base/passwords.ts';
 import type { Platform } from '../platform.ts';
 import { seedChats } from './chats.ts';
-import { seedClassrooms } from './classrooms.ts';
+import { seedClassrooms, seedClasswork } from './classrooms.ts';
 import { seedExams } from './exams.ts';
 import { seedHouse } from './house.ts';
 import { seedLibrary } from './library.ts';
@@ -25,5 +25,6 @@ export async function seed(platform: Platform) {
     seedStudy(platform);
     seedArchivedChats(platform);
     seedExams(platform);
+    seedClasswork(platform);
   });
 }

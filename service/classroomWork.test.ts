@@ -1,0 +1,113 @@
+import { expect, test } from 'vitest';
+import { startService } from './testService.ts';
+
+const { as, platform, signIn } = await startService();
+const teacher = as(await signIn('teacher'));
+const student = as(await signIn('student'));
+const parent = as(await signIn('parent'));
+const ROOM = '/learning/classrooms/yunshan-8-3';
+
+interface Workspace {
+  tasks: {
+    id: string;
+    title: string;
+    resource_id?: string;
+    completed_student_count?: number;
+    user_state?: { status: string };
+  }[];
+  members: { id: string; user_id: string; email?: string }[];
+  dashboard: Record<string, unknown>;
+  permissions: Record<string, boolean>;
+}
+
+test('a classroom counts what its students have done, and shows it to those who teach', async () => {
+  const seen = await teacher.read<Workspace>('GET', ROOM);
+  expect(seen.dashboard).toMatchObject({
+    student_count: 26,
+    overdue_task_count: 1,
+    task_completion_rate: 0.44,
+    average_exam_score: 74,
+  });
+  const own = await student.read<Workspace>('GET', ROOM);
+  expect(own.permissions).not.toContain(true);
+  expect(own.tasks[0]).not.toHaveProperty('completed_student_count');
+  expect(own.members.some(({ email }) => email)).toBe(false);
+  for (const path of ['students', 'analytics', 'mastery', 'notifications']) {
+    expect([path, (await student.send('GET', `${ROOM}/${path}`)).status]).toEqual([path, 404]);
+  }
+});
+
+test('homework is a task, is handed in once more until it closes, and each sees their own', async () => {
+  const { id } = await teacher.read<{ id: string }>('POST', `${ROOM}/assignments`, {
+    title: '画受力图',
+    instructions: '两个力，一支笔。',
+  });
+  const path = `/learning/assignments/${id}`;
+  await student.read('POST', `${path}/submit`, { content: '第一次' });
+  await student.read('POST', `${path}/submit`, { content: '第二次' });
+  expect(await teacher.read('GET', `${path}/submissions`)).toMatchObject([
+    { user_name: '李子墨', content: '第二次' },
+  ]);
+  const task = (await student.read<Workspace>('GET', ROOM)).tasks.find(
+    ({ resource_id }) => resource_id === id,
+  );
+  expect(task?.user_state).toEqual({ status: 'submitted' });
+  const renew = as(await signIn('renew'));
+  expect(await renew.read('GET', `${path}/submissions`)).toEqual([]);
+  await teacher.read('PATCH', path, { closed: true });
+  expect((await student.send('POST', `${path}/submit`, { content: '第三次' })).status).toBe(410);
+});
+
+test('a notice reaches whom it is for, and is taken back everywhere', async () => {
+  const sent = await teacher.read<{ id: string }>('POST', `${ROOM}/notifications`, {
+    title: '带尺子',
+    content: '明天用。',
+    recipient_scope: 'custom',
+    recipient_user_ids: ['student', 'parent'],
+    create_task: true,
+  });
+  const reached = () => platform.notices.all({ classroom_notice_id: sent.id });
+  expect(reached().map(({ owner }) => owner)).toEqual(['student']);
+  await teacher.read('DELETE', `${ROOM}/notifications/${sent.id}`);
+  expect([reached(), platform.classroomTasks.all({ resource_id: sent.id })]).toEqual([[], []]);
+});
+
+test('an invite code works in small letters until it is replaced', async () => {
+  const phone = as(await signIn('phone'));
+  const { invite_code } = platform.classrooms.get('math-club')!;
+  const join = () =>
+    phone.send('POST', '/learning/classrooms/join', { invite_code: invite_code.toLowerCase() });
+  expect((await join()).status).toBe(200);
+  await phone.read('POST', '/learning/classrooms/math-club/leave');
+  expect((await phone.send('GET', '/learning/classrooms/math-club')).status).toBe(404);
+  await teacher.read('POST', '/learning/classrooms/math-club/invite-code/rotate');
+  expect((await join()).status).toBe(404);
+});
+
+test('a file of people is read before it changes anything', async () => {
+  const csv_text =
+    '姓名,邮箱,手机,角色\n王新,wang@example.com,,学生\n"李, 子墨",student@tarnis.local,,student\n谁,,,\n';
+  const path = '/learning/classrooms/math-club/students/import';
+  const preview = await teacher.read<{ job: { id: string }; rows: { status: string }[] }>(
+    'POST',
+    `${path}/preview`,
+    { csv_text },
+  );
+  expect(preview.rows.map(({ status }) => status)).toEqual(['pending_invite', 'ready', 'error']);
+  const members = async () =>
+    (await teacher.read<Workspace>('GET', '/learning/classrooms/math-club')).members.length;
+  const before = await members();
+  await teacher.read('POST', `${path}/commit`, { job_id: preview.job.id });
+  expect(await members()).toBe(before + 1);
+});
+
+test('parents see their own children, and nobody else does', async () => {
+  expect(await parent.read('GET', '/learning/family/me/children')).toMatchObject({ count: 2 });
+  const report = '/learning/family/children/student/report?days=7';
+  expect(await parent.read('GET', report)).toMatchObject({
+    wrongbook_item_count: 20,
+    homework_submission_count: 1,
+    homeroom_teacher_name: '陈雨桐',
+  });
+  expect((await teacher.send('GET', report)).status).toBe(404);
+});

@@ -1,0 +1,191 @@
+import { randomUUID } from 'node:crypto';
+import { now } from '../base/http.ts';
+import type { Platform } from '../platform.ts';
+import type { Classroom, ClassroomTask, Exam, Notice, Person } from '../records.ts';
+import { totalOf } from '../learning/exams.ts';
+import { studentsOf } from './classrooms.ts';
+
+type Progress = 'in_progress' | 'submitted' | 'done';
+
+/** The exam or assignment that a task stands for. Older tasks name an exam elsewhere. */
+export const resourceOf = ({ resource_id, payload }: ClassroomTask) =>
+  resource_id || (typeof payload.exam_id === 'string' ? payload.exam_id : '');
+
+/** How far people are with a task; who isn't in it hasn't begun. */
+export function progressOf(platform: Platform, task: ClassroomTask): Map<string, Progress> {
+  const { assignmentSubmissions, examAttempts } = platform;
+  if (task.resource_type === 'assignment') {
+    return new Map(
+      assignmentSubmissions
+        .all({ assignment_id: resourceOf(task) })
+        .map(({ user_id, status }) => [user_id, status === 'graded' ? 'done' : 'submitted']),
+    );
+  }
+  if (task.resource_type === 'exam') {
+    const attempts = examAttempts.all({ exam_id: resourceOf(task) });
+    const written = attempts.filter(({ is_trial }) => !is_trial);
+    return new Map([
+      ...written.map(({ user_id }) => [user_id, 'in_progress'] as const),
+      ...written
+        .filter(({ status }) => status === 'submitted')
+        .map(({ user_id }) => [user_id, 'done'] as const),
+    ]);
+  }
+  return new Map(task.completions.map(({ user_id }) => [user_id, 'done']));
+}
+
+const isDone = (progress: Progress | undefined) => !!progress && progress !== 'in_progress';
+export const share = (part: number, whole: number) =>
+  whole ? Math.round((part / whole) * 100) / 100 : 0;
+
+/** A classroom's tasks, the newest first, with what its students have made of them. */
+export function workOf(platform: Platform, room: Classroom) {
+  const students = studentsOf(platform, room).map(({ user_id }) => user_id);
+  const tasks = platform.classroomTasks
+    .all({ classroom_id: room.id })
+    .toSorted((one, other) => other.created_at - one.created_at)
+    .map((task) => {
+      const progress = progressOf(platform, task);
+      const targets = students.filter((id) => !task.not_for_user_ids?.includes(id));
+      const done = targets.filter((id) => isDone(progress.get(id)));
+      return { task, progress, targets, done, rate: share(done.length, targets.length) };
+    });
+  return { students, tasks };
+}
+export type Work = ReturnType<typeof workOf>;
+
+const isPast = ({ due_at }: ClassroomTask) => !!due_at && due_at < now();
+
+/** A student's share of the work, and the assignments whose time has passed without theirs. */
+export function figuresOf({ tasks }: Work, id: string) {
+  const own = tasks.filter(({ targets }) => targets.includes(id));
+  const missing = own.filter(
+    ({ task, done }) => task.resource_type === 'assignment' && isPast(task) && !done.includes(id),
+  );
+  return {
+    task_completion_rate: share(own.filter(({ done }) => done.includes(id)).length, own.length),
+    assignment_missing: missing.length,
+  };
+}
+
+const mean = (numbers: number[]) =>
+  numbers.length ? numbers.reduce((sum, number) => sum + number, 0) / numbers.length : undefined;
+
+const countsOf = (words: string[]) =>
+  Object.fromEntries(
+    [...Map.groupBy(words, (word) => word)].map(([word, all]) => [word, all.length]),
+  );
+
+/** The headline figures of a classroom. */
+export function dashboardOf(platform: Platform, room: Classroom, work: Work) {
+  const { exams, examAttempts } = platform;
+  const { students, tasks } = work;
+  const scores = tasks
+    .filter(({ task }) => task.resource_type === 'exam')
+    .flatMap(({ task }) => {
+      const exam: Exam | undefined = exams.get(resourceOf(task));
+      const full = exam?.questions.reduce((sum, { points }) => sum + points, 0);
+      if (!full) return [];
+      return examAttempts
+        .all({ exam_id: exam!.id })
+        .filter(({ is_trial, status }) => !is_trial && status === 'submitted')
+        .map(({ marks }) => (totalOf(marks) / full) * 100);
+    });
+  const average = mean(scores);
+  return {
+    student_count: students.length,
+    task_count: tasks.length,
+    overdue_task_count: tasks.filter(
+      ({ task, rate }) => isPast(task) && task.status !== 'done' && rate < 1,
+    ).length,
+    task_completion_rate: Math.round((mean(tasks.map(({ rate }) => rate)) ?? 0) * 100) / 100,
+    ...(average !== undefined && { average_exam_score: Math.round(average) }),
+    task_type_counts: countsOf(tasks.map(({ task }) => task.type)),
+    task_status_counts: countsOf(tasks.map(({ task }) => task.status)),
+  };
+}
+
+/** Students with assignments missing, those who have done least first. */
+export const needsAttention = (platform: Platform, work: Work) =>
+  work.students
+    .map((user_id) => ({
+      user_id,
+      name: platform.people.get(user_id)?.name,
+      ...figuresOf(work, user_id),
+    }))
+    .filter(({ assignment_missing }) => assignment_missing > 0)
+    .toSorted((one, other) => one.task_completion_rate - other.task_completion_rate);
+
+/** Tells people about something in their classroom. */
+export function tell(
+  { notices }: Platform,
+  people: string[],
+  notice: Pick<Notice, 'title' | 'text' | 'link' | 'classroom_notice_id'>,
+) {
+  for (const owner of people) {
+    notices.put({
+      id: randomUUID(),
+      owner,
+      source: 'learning',
+      category: 'task',
+      read_at: null,
+      created_at: now(),
+      ...notice,
+    });
+  }
+}
+
+export function log(
+  { classroomLogs }: Platform,
+  { id }: Person,
+  classroom_id: string,
+  action: string,
+  subject = '',
+) {
+  classroomLogs.put({
+    id: randomUUID(),
+    classroom_id,
+    actor_user_id: id,
+    action,
+    subject,
+    created_at: now(),
+  });
+}
+
+/** A classroom's task for an exam comes with its publication, and goes with it. */
+export function examTask(platform: Platform, person: Person, exam: Exam) {
+  const { classroomTasks } = platform;
+  const { classroom_id, settings } = exam;
+  withdrawExam(platform, exam.id, classroom_id);
+  if (!classroom_id) return;
+  const due_at = Number(settings.ends_at) || null;
+  const known = classroomTasks.find({ classroom_id, resource_id: exam.id });
+  if (known) return void classroomTasks.change(known.id, { title: exam.title, due_at });
+  classroomTasks.put({
+    id: randomUUID(),
+    classroom_id,
+    type: 'exam',
+    resource_type: 'exam',
+    resource_id: exam.id,
+    title: exam.title,
+    description: exam.description,
+    owner: person.id,
+    status: 'published',
+    due_at,
+    payload: { publisher_type: 'exam' },
+    completions: [],
+    created_at: now(),
+  });
+  log(platform, person, classroom_id, 'exam.publish', exam.title);
+}
+
+/** Takes an exam out of all classrooms, or out of all but one. */
+export function withdrawExam(
+  { classroomTasks }: Platform,
+  examId: string,
+  but: string | null = null,
+) {
+  for (const { id, classroom_id } of classroomTasks.all({ resource_id: examId })) {
+    if (classroom_id !== but) classroomTasks.delete(id);
+  }
+}

@@ -1,0 +1,83 @@
+import { parseCsv } from '../../src/base/csv.ts';
+import { maskPhone } from '../areas/accounts.ts';
+import type { Json } from '../base/http.ts';
+import type { Platform } from '../platform.ts';
+import type { Classroom, ClassroomRole } from '../records.ts';
+import { roleIn } from './classrooms.ts';
+
+export const ROLES: ClassroomRole[] = ['student', 'teacher', 'assistant', 'observer'];
+
+/** The columns of a roster, as schools may name them. */
+const COLUMNS = {
+  name: ['name', '姓名', '名字'],
+  email: ['email', 'e-mail', '邮箱'],
+  phone: ['phone', '手机', '手机号', '电话'],
+  role: ['role', '角色'],
+};
+type Column = keyof typeof COLUMNS;
+const ROLE_WORDS: Record<string, ClassroomRole> = {
+  学生: 'student',
+  老师: 'teacher',
+  教师: 'teacher',
+  助教: 'assistant',
+  旁听: 'observer',
+  旁听者: 'observer',
+};
+
+export const ROSTER_TEMPLATE =
+  '\uFEFFname,email,phone,role\r\n王小明,xiaoming@example.com,,student\r\n李老师,,13800000000,teacher\r\n';
+
+export const findPerson = ({ people }: Platform, { email = '', phone = '' }) =>
+  (email && people.find({ email: email.toLowerCase() })) ||
+  (phone && people.find({ phone: phone.replace(/\D/g, '').replace(/^86(?=1\d{10}$)/, '') })) ||
+  undefined;
+
+/** What each row of a file would do. Nothing happens yet. */
+export function readRoster(
+  platform: Platform,
+  room: Classroom,
+  text: string,
+  isChinese: boolean,
+): Json[] {
+  const say = (chinese: string, english: string) => (isChinese ? chinese : english);
+  const [header = [], ...lines] = parseCsv(text);
+  const place = (column: Column) =>
+    header.findIndex((title) => COLUMNS[column].includes(title.toLowerCase()));
+  const places = {
+    name: place('name'),
+    email: place('email'),
+    phone: place('phone'),
+    role: place('role'),
+  };
+  const seen = new Set<string>();
+  return lines.map((line) => {
+    const cell = (column: Column) => line[places[column]] ?? '';
+    const [name, email, phone, said] = [cell('name'), cell('email'), cell('phone'), cell('role')];
+    const role = ROLE_WORDS[said] ?? (said.toLowerCase() || 'student');
+    const row = { name, email, phone, phone_masked: maskPhone(phone), role };
+    const fail = (chinese: string, english: string) => ({
+      ...row,
+      status: 'error',
+      message: say(chinese, english),
+    });
+    if (!email && !phone)
+      return fail('请填写邮箱或手机号。', 'An email address or phone number is needed.');
+    if (email && !/^\S+@\S+\.\S+$/.test(email)) {
+      return fail('邮箱的格式不对。', 'This email address is not valid.');
+    }
+    if (!ROLES.includes(role as ClassroomRole)) {
+      return fail(`没有“${said}”这个角色。`, `There is no role "${said}".`);
+    }
+    const key = (email || phone).toLowerCase();
+    if (seen.has(key)) return fail('这一行和前面的重复。', 'This row repeats an earlier one.');
+    seen.add(key);
+    const person = findPerson(platform, { email, phone });
+    if (!person) {
+      return email
+        ? { ...row, status: 'pending_invite', message: '' }
+        : fail('这个手机号还没有注册。', 'This phone number is not registered.');
+    }
+    const status = roleIn(platform, person, room) ? 'exists' : 'ready';
+    return { ...row, name: name || person.name, user_id: person.id, status, message: '' };
+  });
+}

@@ -1,0 +1,40 @@
+/**
+ * The rows of a CSV file, blank lines left out. Cells may hold commas, quotes and line breaks in quotes;
+ * spreadsheets of some countries separate them by semicolons or tabs instead.
+ */
+export function parseCsv(text: string): string[][] {
+  const source = text.replace(/^\uFEFF/, '');
+  const separator = separatorIn(source);
+  const rows: string[][] = [];
+  let row: string[] = [];
+  let cell = '';
+  let isQuoted = false;
+  const endRow = () => {
+    row.push(cell.trim());
+    if (row.some(Boolean)) rows.push(row);
+    row = [];
+    cell = '';
+  };
+  for (let at = 0; at < source.length; at++) {
+    const sign = source[at];
+    if (isQuoted) {
+      if (sign !== '"') cell += sign;
+      else if (source[at + 1] === '"') cell += source[++at];
+      else isQuoted = false;
+    } else if (sign === '"' && !cell.trim()) {
+      cell = '';
+      isQuoted = true;
+    } else if (sign === separator) {
+      row.push(cell.trim());
+      cell = '';
+    } else if (sign === '\n') endRow();
+    else if (sign !== '\r') cell += sign;
+  }
+  endRow();
+  return rows;
+}
+
+function separatorIn(text: string) {
+  const header = text.slice(0, text.search(/\n|$/));
+  return [',', ';', '\t'].find((sign) => header.includes(sign)) ?? ',';
+}
