@@ -114,8 +114,16 @@ test('"#" and "@" bring knowledge and a model along by keyboard; other such word
   await expect.element(screen.getByRole('option')).toHaveLength(2);
   await userEvent.keyboard('{ArrowDown}{Tab}');
   expect(session.composer.atSelectedModel?.id).toBe('b');
-  await userEvent.keyboard('，写信给 lin@a.example{Enter}');
-  expect(sent()[0].content).toBe('参考，写信给 lin@a.example');
+  await userEvent.keyboard('，写信给 lin@a.example，问 #');
+  await expect.element(screen.getByRole('option')).toBeVisible();
+  await userEvent.keyboard('没有这个');
+  // Until it is known that there is nothing to choose, Enter waits.
+  await expect
+    .poll(async () => {
+      await userEvent.keyboard('{Enter}');
+      return sent().map(({ content }) => content);
+    })
+    .toEqual(['参考，写信给 lin@a.example，问 #没有这个']);
 });
 
 test('Enter sends the lines as they were written, and nothing when there is nothing', async () => {

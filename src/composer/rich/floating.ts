@@ -7,6 +7,7 @@ import {
   shift,
   type VirtualElement,
 } from '@floating-ui/dom';
+import { untrack } from 'svelte';
 import type { Attachment } from 'svelte/attachments';
 import { popoverHome } from '#components/common/overlayPopovers.ts';
 
@@ -33,7 +34,8 @@ export const floatBeside =
       });
       Object.assign(box.style, { left: `${x}px`, top: `${y}px` });
     };
-    const stop = autoUpdate(anchor, box, () => void place());
+    // Where the text reads its state, the box isn't made anew when that changes.
+    const stop = untrack(() => autoUpdate(anchor, box, () => void place()));
     return () => {
       stop();
       box.remove();

@@ -43,6 +43,38 @@ test.each([
   expect(kinds(blocks)).toBe(expected);
 });
 
+const BLOCKS = [
+  '字',
+  '# 题',
+  '- a',
+  '1. a',
+  '3. a',
+  '- [ ] a',
+  '> 引',
+  '```\nc\n```',
+  '---',
+  '| a |\n| --- |\n| b |',
+].map((text) => readMessage(schema, text)[0]);
+
+const SORTS: Record<string, string> = {
+  bulletList: 'points',
+  taskList: 'points',
+  orderedList: 'numbers',
+};
+
+test.each(BLOCKS)('below a block %#, each other block is still one', (upper) => {
+  for (const lower of BLOCKS) {
+    // Two lists of one sort are one list in Markdown.
+    const sort = SORTS[upper.type.name];
+    if (sort && sort === SORTS[lower.type.name]) continue;
+    const text = writeMarkdown(schema.topNodeType.create(null, [upper, lower]), 'message');
+    const read = readMessage(schema, text).filter(
+      (block) => block.type.name !== 'paragraph' || block.childCount,
+    );
+    expect(kinds(read), text).toBe(kinds([upper, lower]));
+  }
+});
+
 test.each([
   ['第一段\n\n<br/><br/>\n\n空了两行，再<br/>换行', 'paragraph paragraph paragraph paragraph'],
   [

@@ -63,7 +63,7 @@ const HELD_OPEN = ['bulletList', 'orderedList', 'taskList', 'blockquote', 'table
 /** How many line feeds keep two blocks of a message apart. */
 export function lineFeedsBetween(upper: Node, lower: Node): 1 | 2 {
   const [above, below] = [upper.type.name, lower.type.name];
-  if (below === 'paragraph') return HELD_OPEN.includes(above) ? 2 : 1;
+  if (['paragraph', 'table'].includes(below)) return HELD_OPEN.includes(above) ? 2 : 1;
   if (above === below && HELD_OPEN.includes(above)) return 2;
   if (above !== 'paragraph') return 1;
   // A rule would make the line above it a heading, and only a list from 1 on interrupts a text.
