@@ -12,6 +12,7 @@ test('a project has its own chats, asks before changes are lost, and goes with i
   await expect(dialog.getByLabel('项目名称')).toHaveValue('我的笔记项目');
   await dialog.getByRole('button', { name: '创建项目' }).click();
   await expect(page.getByRole('heading', { name: '我的笔记项目' })).toBeVisible();
+  await expect(dialog).toHaveCount(0);
   const home = page.url();
 
   const name = page.getByLabel('项目名称');
