@@ -210,8 +210,8 @@ describe('an old web view', () => {
 
   test('keeps the bridge object that the shell has put there', () => {
     const page = openPage();
-    page.evaluate('TarnisAndroidShell = {}; TarnisShell = { plugins: {}, deliverEvent: "own" }');
+    page.evaluate('androidBridge = {}; Capacitor = { Plugins: {}, triggerEvent: "own" }');
     page.run('legacyBootstrap');
-    expect(page.evaluate('TarnisShell.deliverEvent')).toBe('own');
+    expect(page.evaluate('Capacitor.triggerEvent')).toBe('own');
   });
 });

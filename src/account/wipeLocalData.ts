@@ -1,11 +1,12 @@
 import { get } from 'svelte/store';
 import { clearSessionToken, TOKEN_KEY } from '#api/sessionToken.ts';
 import { announceLeaving } from '#app/endSession.ts';
+import { clearTabStorage } from '#app/launchMark.ts';
 import { clearNativePreferences } from '#app/native/bridge.ts';
 import { isOfSomebodyElse } from '#app/personalStore.ts';
 import { disconnectRealtime } from '#app/realtime.ts';
 import { user } from '#app/stores.ts';
-import { localStore, sessionStore } from '#base/browserStorage.ts';
+import { localStore } from '#base/browserStorage.ts';
 
 /**
  * Leaves nothing of a deleted account on this device; what others have still to send from here stays.
@@ -19,7 +20,7 @@ export async function wipeLocalData() {
   const isKept = (key: string) => key === TOKEN_KEY || isOfSomebodyElse(key, id);
   const clearStorage = () => {
     for (const key of localStore.keys()) if (!isKept(key)) localStore.remove(key);
-    sessionStore.clear();
+    clearTabStorage();
   };
   clearStorage();
   expireCookies();

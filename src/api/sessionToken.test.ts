@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeStorage } from '#api/fakeService.ts';
+import { scriptShell } from '#app/native/scriptedShell.ts';
 import {
   clearSessionToken,
   persistSessionToken,
@@ -19,14 +20,15 @@ test('a token is stored trimmed, a blank one is none', async () => {
 
 test('the phone keeps a copy for when the page has lost its storage', async () => {
   const preferences: Record<string, string> = {};
-  type Entry = { key: string; value: string };
-  const Preferences = {
-    get: async ({ key }: Entry) => ({ value: preferences[key] }),
-    set: async ({ key, value }: Entry) => void (preferences[key] = value),
-    remove: async ({ key }: Entry) => void delete preferences[key],
-  };
   vi.stubGlobal('window', {});
-  vi.stubGlobal('TarnisShell', { platform: 'android', plugins: { Preferences } });
+  scriptShell({
+    Preferences: {
+      configure: undefined,
+      get: ({ key }) => ({ value: preferences[key] ?? null }),
+      set: ({ key, value }) => void (preferences[key] = value),
+      remove: ({ key }) => void delete preferences[key],
+    },
+  });
 
   fakeStorage('localStorage');
   await persistSessionToken('t1');

@@ -13,11 +13,12 @@ import {
 } from '#api/sessionToken.ts';
 import { flushDeferredCommits } from '#app/deferredCommits.ts';
 import { signInUrlFor } from '#app/inAppPath.ts';
+import { clearTabStorage } from '#app/launchMark.ts';
 import { getNativePlatform } from '#app/native/platform.ts';
 import { gatherDrafts, storeOf } from '#app/personalStore.ts';
 import { STORAGE_KEYS } from '#app/storageKeys.ts';
 import { user } from '#app/stores.ts';
-import { localStore, sessionStore } from '#base/browserStorage.ts';
+import { localStore } from '#base/browserStorage.ts';
 import { wait } from '#base/idle.ts';
 import { textKey } from '#base/textKey.ts';
 
@@ -42,7 +43,7 @@ const writeAll = () =>
 
 /** Whoever uses this tab next finds nothing of the person. */
 function forgetPerson() {
-  sessionStore.clear();
+  clearTabStorage();
   forgetState();
 }
 

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fakeStorage } from '#api/fakeService.ts';
 import { resolveNativeImageSource } from '#app/imageSources.ts';
+import { scriptShell } from '#app/native/scriptedShell.ts';
 import { installNativeImageSources } from '#app/nativeImages.ts';
 
 const AVATAR = '/tarnis/platform/v2/people/u1/profile/image';
@@ -36,7 +37,7 @@ test('in a browser only moment images are fetched, once for each session', async
 });
 
 test('the shell shows protected pictures, and a stand-in for a broken one', async () => {
-  vi.stubGlobal('TarnisShell', { platform: 'ios', plugins: {} });
+  scriptShell({});
   const image = document.createElement('img');
   document.body.append(image);
   const uninstall = installNativeImageSources();

@@ -1,6 +1,9 @@
 import { expect, test, vi } from 'vitest';
 
-vi.mock('#api/origin.ts', () => ({ API_ORIGIN: 'https://service.example' }));
+vi.mock('#api/origin.ts', () => ({
+  API_ORIGIN: 'https://service.example',
+  PUBLIC_WEB_ORIGIN: 'https://service.example',
+}));
 const { toInAppPath } = await import('#app/inAppPath.ts');
 
 test.each([
@@ -24,4 +27,15 @@ test.each([
   [null, null],
 ])('%s leads to %s', (address, path) => {
   expect(toInAppPath(address, 'https://app.example')).toBe(path);
+});
+
+test.each([
+  ['/exam?x=1', '/exam?x=1'],
+  ['capacitor://localhost/exam', '/exam'],
+  ['tarnis://exam', '/exam'],
+  ['https://service.example/exam', '/exam'],
+  ['capacitor://elsewhere/exam', null],
+  ['https://page.invalid.evil.example/exam', null],
+])('on an iPhone %s leads to %s', (address, path) => {
+  expect(toInAppPath(address, 'capacitor://localhost')).toBe(path);
 });

@@ -1,4 +1,4 @@
-import { API_ORIGIN } from '#api/origin.ts';
+import { API_ORIGIN, PUBLIC_WEB_ORIGIN } from '#api/origin.ts';
 import { isServicePath, parseDeepLink } from '#app/native/deepLinks.ts';
 
 /**
@@ -8,15 +8,20 @@ import { isServicePath, parseDeepLink } from '#app/native/deepLinks.ts';
  */
 export function toInAppPath(address: unknown, origin = location.origin): string | null {
   if (typeof address !== 'string' || !address.trim()) return null;
-  const target = parseDeepLink(address) ?? address;
-  if (!URL.canParse(target, origin)) return null;
-  const url = new URL(target, origin);
-  const ownOrigins = [origin, new URL(API_ORIGIN || origin, origin).origin];
+  // The iOS shell serves the page under a scheme of its own, and such addresses have no origin.
+  const page = /^https?:/.test(origin) ? origin : 'https://page.invalid';
+  const link = parseDeepLink(address) ?? address.trim();
+  const target = link.startsWith(`${origin}/`) ? page + link.slice(origin.length) : link;
+  if (!URL.canParse(target, page)) return null;
+  const url = new URL(target, page);
+  const ownOrigins = [page, API_ORIGIN || page, PUBLIC_WEB_ORIGIN || page].map(
+    (own) => new URL(own, page).origin,
+  );
   if (!/^https?:$/.test(url.protocol) || !ownOrigins.includes(url.origin)) return null;
 
   const path = url.pathname + url.search + url.hash;
   // A path that begins with two slashes would be read as another host.
-  if (new URL(path, origin).origin !== origin || /^\/[/\\]/.test(path)) return null;
+  if (new URL(path, page).origin !== new URL(page).origin || /^\/[/\\]/.test(path)) return null;
   return isServicePath(url.pathname) ? null : path;
 }
 

@@ -18,16 +18,11 @@ function openChat(event: Event) {
   if (chatId) void goto(`/dialogue/${encodeURIComponent(String(chatId))}`);
 }
 
-const isAt = (path: string) => location.pathname + location.search + location.hash === path;
-
 function openUrl(event: Event) {
   const target = toInAppPath(detailOf(event)?.url);
   (window as ShellPage).__tarnisLastNativeUrlTarget = target;
-  if (!target) return;
-  const loadPage = () => location.assign(target);
-  goto(target).catch(loadPage);
-  // A client that cannot navigate now, because it is still starting, gets there by a full load.
-  setTimeout(() => isAt(target) || loadPage(), 750);
+  // Where the way leads on from there, that is the page's business.
+  if (target) goto(target).catch(() => location.assign(target));
 }
 
 /** The phone's back button closes what lies on top; with nothing open the shell goes back itself. */
@@ -46,11 +41,14 @@ export function listenToShell(): () => void {
     on(window, 'tarnis:native-back', closeTopmost),
   ];
   page.__tarnisNativeShellReady = true;
-  if (isNativeShell())
-    void import('#app/nativeImages.ts').then(({ installNativeImageSources }) =>
-      stops.push(installNativeImageSources()),
-    );
+  let hasLeft = false;
+  const keep = (stop: () => void) => (hasLeft ? stop() : stops.push(stop));
+  if (isNativeShell()) {
+    void import('#app/nativeImages.ts').then((images) => keep(images.installNativeImageSources()));
+    void import('#app/native/start.ts').then((shell) => shell.initializeNativeShell()).then(keep);
+  }
   return () => {
+    hasLeft = true;
     for (const stop of stops) stop();
     page.__tarnisNativeShellReady = false;
   };

@@ -1,46 +1,54 @@
-import { getNativePlatform, isNativeShell, shellBridge } from '#app/native/platform.ts';
+import type { OrientationLockType } from '@capacitor/screen-orientation';
+import type { DatePickerMode } from '@capacitor-community/date-picker';
+import { getNativePlatform, isNativeShell } from '#app/native/platform.ts';
 import { localStore } from '#base/browserStorage.ts';
 import { asRecord, parseJson } from '#base/records.ts';
 
-/**
+/*
  * The phone's own services. In a browser each of these does nothing and answers false or null,
  * unless it says otherwise; in the shell a failing service rejects.
+ *
+ * Each package loads on first use. Take the service out of the package in the line that awaits it:
+ * it answers to every name, so that a promise of the service itself would wait for ever.
  */
-async function call<Answer>(plugin: string, method: string, options?: object): Promise<Answer> {
-  const service = shellBridge()?.plugins[plugin]?.[method];
-  if (!service) throw new Error(`The shell offers no ${plugin}.${method}`);
-  return (await service(options)) as Answer;
-}
 
-const PREFERENCE_GROUP = 'Tarnis';
+// What the phone keeps.
+
+async function preferences() {
+  const module = await import('@capacitor/preferences');
+  await module.Preferences.configure({ group: 'Tarnis' }).catch(() => {});
+  return module;
+}
 
 export async function getNativePreference(key: string): Promise<string | null> {
   if (!isNativeShell() || !key) return null;
-  const answer = await call<{ value?: string | null }>('Preferences', 'get', {
-    group: PREFERENCE_GROUP,
-    key,
-  });
-  return answer.value ?? null;
+  const { Preferences } = await preferences();
+  return (await Preferences.get({ key })).value ?? null;
 }
 
 export async function setNativePreference(key: string, value: unknown): Promise<boolean> {
   if (!isNativeShell() || !key) return false;
   const text = typeof value === 'string' ? value : (JSON.stringify(value) ?? 'null');
-  await call('Preferences', 'set', { group: PREFERENCE_GROUP, key, value: text });
+  const { Preferences } = await preferences();
+  await Preferences.set({ key, value: text });
   return true;
 }
 
 export async function removeNativePreference(key: string): Promise<boolean> {
   if (!isNativeShell() || !key) return false;
-  await call('Preferences', 'remove', { group: PREFERENCE_GROUP, key });
+  const { Preferences } = await preferences();
+  await Preferences.remove({ key });
   return true;
 }
 
 export async function clearNativePreferences(): Promise<boolean> {
   if (!isNativeShell()) return false;
-  await call('Preferences', 'clear', { group: PREFERENCE_GROUP });
+  const { Preferences } = await preferences();
+  await Preferences.clear();
   return true;
 }
+
+// What the person feels and reads.
 
 export type HapticKind = 'light' | 'success' | 'warning' | 'error';
 
@@ -50,8 +58,14 @@ function isHapticFeedbackEnabled(): boolean {
 
 export async function nativeHaptic(kind: HapticKind = 'light'): Promise<boolean> {
   if (!isNativeShell() || !isHapticFeedbackEnabled()) return false;
-  if (kind === 'light') await call('Haptics', 'impact', { style: 'light' });
-  else await call('Haptics', 'notification', { type: kind });
+  const { Haptics, ImpactStyle, NotificationType } = await import('@capacitor/haptics');
+  const types = {
+    success: NotificationType.Success,
+    warning: NotificationType.Warning,
+    error: NotificationType.Error,
+  };
+  if (kind === 'light') await Haptics.impact({ style: ImpactStyle.Light });
+  else await Haptics.notification({ type: types[kind] });
   return true;
 }
 
@@ -60,135 +74,45 @@ export async function showNativeToast(
   duration: 'short' | 'long' = 'short',
 ): Promise<boolean> {
   if (!isNativeShell() || !text) return false;
-  await call('Toast', 'show', { text, duration, position: 'bottom' });
+  const { Toast } = await import('@capacitor/toast');
+  await Toast.show({ text, duration, position: 'bottom' });
   return true;
 }
 
-export async function writeNativeClipboardText(text: string): Promise<boolean> {
-  if (!isNativeShell()) return false;
-  await call('Clipboard', 'write', { string: text, label: 'Tarnis' });
-  await nativeHaptic('success');
-  return true;
+interface Message {
+  title?: string;
+  message: string;
 }
 
-export async function readNativeClipboardText(): Promise<string | null> {
-  if (!isNativeShell()) return null;
-  return (await call<{ value?: string }>('Clipboard', 'read')).value || null;
-}
-
-export async function applyNativeTextZoom(scale: unknown): Promise<boolean> {
-  if (!isNativeShell()) return false;
-  const zoom = Math.min(1.6, Math.max(0.8, Number(scale) || 1));
-  await call('TextZoom', 'set', { value: zoom });
-  await setNativePreference('ui.textScale', String(zoom)).catch(() => false);
-  return true;
-}
-
-export interface NativeNotification {
-  id?: number;
-  title: string;
-  body: string;
-  extra?: object;
-}
-
-/** The permission after asking for it where that is still open; null in a browser. */
-export async function requestNativeNotificationPermission(): Promise<string | null> {
-  if (!isNativeShell()) return null;
-  const current = await call<{ display: string }>('LocalNotifications', 'checkPermissions');
-  if (current.display === 'granted') return 'granted';
-  return (await call<{ display: string }>('LocalNotifications', 'requestPermissions')).display;
-}
-
-export async function notifyNative(notification: NativeNotification): Promise<boolean> {
-  if ((await requestNativeNotificationPermission()) !== 'granted') return false;
-  await call('LocalNotifications', 'schedule', {
-    notifications: [
-      {
-        ...notification,
-        // Android takes signed 32-bit ids only.
-        id: notification.id ?? Date.now() % 2147483647,
-        channelId: 'tarnis-general',
-        schedule: { at: new Date(Date.now() + 100) },
-      },
-    ],
-  });
-  return true;
-}
-
-export async function playNativeNotificationSound(): Promise<boolean> {
-  if (!isNativeShell()) return false;
-  await call('NativeAudio', 'play', { assetId: 'tarnis-notification' });
-  return true;
-}
-
-const BLOCKED_URL_SCHEMES = ['about:', 'data:', 'file:', 'filesystem:', 'javascript:', 'vbscript:'];
-
-/** Opens an address outside the page: in a new tab, or by the phone. False when it is refused. */
-export async function openNativeUrl(
-  url: string,
-  options: { appLauncher?: boolean; external?: boolean } = {},
-): Promise<boolean> {
-  if (!url || !URL.canParse(url, location.href)) return false;
-  const { href, protocol } = new URL(url, location.href);
-  if (BLOCKED_URL_SCHEMES.includes(protocol)) return false;
+/** A browser shows its own alert. */
+export async function nativeAlert({
+  title = 'Tarnis',
+  message,
+  buttonTitle,
+}: Message & { buttonTitle?: string }): Promise<boolean> {
+  if (!message) return false;
   if (!isNativeShell()) {
-    window.open(href, '_blank', 'noopener')?.focus();
+    window.alert(message);
     return true;
   }
-  if (options.appLauncher || !['http:', 'https:'].includes(protocol)) {
-    const launched = call<{ completed?: boolean }>('AppLauncher', 'openUrl', { url: href });
-    return launched.then(
-      (answer) => Boolean(answer.completed),
-      () => false,
-    );
-  }
-  await call('Browser', options.external ? 'openInSystemBrowser' : 'open', { url: href });
+  const { Dialog } = await import('@capacitor/dialog');
+  await Dialog.alert({ title, message, buttonTitle });
+  await nativeHaptic();
   return true;
 }
 
-export interface ViewerImage {
-  url: string;
-  title?: string;
-}
-
-const isViewable = ({ url }: ViewerImage) =>
-  /^\s*(https?:|file:|data:image\/[^;,]+;base64,)/i.test(url);
-
-/** False where the phone has no viewer for the pictures: the caller then shows its own. */
-export async function showNativePhotoViewer(
-  images: string | ViewerImage[],
-  startFrom = 0,
-): Promise<boolean> {
-  if (!isNativeShell()) return false;
-  const list = (typeof images === 'string' ? [{ url: images }] : images).filter(({ url }) => url);
-  if (list.length === 0 || !list.every(isViewable)) return false;
-  const answer = await call<{ result?: boolean }>('PhotoViewer', 'show', {
-    images: list,
-    mode: list.length > 1 ? 'slider' : 'one',
-    startFrom,
-    options: { share: true, title: true, backgroundcolor: 'black' },
-  });
-  return Boolean(answer.result);
-}
-
-export async function saveNativePhoto(path: string, fileName: string): Promise<boolean> {
-  if (!isNativeShell() || !path) return false;
-  await call('Media', 'savePhoto', {
-    path,
-    fileName: fileName.replace(/\.[^.]*$/, ''),
-    ...(getNativePlatform() === 'android' ? { album: 'Tarnis' } : {}),
-  });
-  await nativeHaptic('success');
-  return true;
-}
-
-/** Writes data into the app's cache folder and gives the address of the file. */
-export async function writeNativeCacheFile(path: string, base64: string): Promise<string> {
-  return (await call<{ uri: string }>('Filesystem', 'writeFile', { path, data: base64 })).uri;
-}
-
-export async function shareNativeFile(title: string, uri: string): Promise<void> {
-  await call('Share', 'share', { title, files: [uri], dialogTitle: 'Tarnis' });
+/** A browser asks by itself. */
+export async function nativeConfirm({
+  title = 'Tarnis',
+  message,
+  ...buttons
+}: Message & { okButtonTitle?: string; cancelButtonTitle?: string }): Promise<boolean> {
+  if (!message) return false;
+  if (!isNativeShell()) return window.confirm(message);
+  const { Dialog } = await import('@capacitor/dialog');
+  const { value } = await Dialog.confirm({ title, message, ...buttons });
+  if (value) await nativeHaptic();
+  return value;
 }
 
 export interface SheetAction {
@@ -202,61 +126,219 @@ export async function nativeActionSheet<Action extends SheetAction>(
   actions: Action[],
 ): Promise<Action | null> {
   if (!isNativeShell() || !actions.length) return null;
-  const options = actions.map((action) => {
-    return { title: action.title, style: (action.style ?? 'default').toUpperCase() };
-  });
-  const answer = await call<{ index: number; canceled?: boolean }>('ActionSheet', 'showActions', {
+  const { ActionSheet, ActionSheetButtonStyle } = await import('@capacitor/action-sheet');
+  const styles = {
+    default: ActionSheetButtonStyle.Default,
+    destructive: ActionSheetButtonStyle.Destructive,
+    cancel: ActionSheetButtonStyle.Cancel,
+  };
+  const answer = await ActionSheet.showActions({
     title,
-    options,
+    options: actions.map((action) => {
+      return { title: action.title, style: styles[action.style ?? 'default'] };
+    }),
     cancelable: true,
   });
   const chosen = (!answer.canceled && actions[answer.index]) || null;
-  if (chosen) await nativeHaptic('light');
+  if (chosen) await nativeHaptic();
   return chosen;
 }
 
-/** Hands a link to other apps. False when the phone can't. */
-export async function nativeShare(link: {
-  title: string;
-  text: string;
-  url: string;
-}): Promise<boolean> {
+interface DateRequest {
+  value?: Date | string | number | null;
+  min?: Date | string | number | null;
+  max?: Date | string | number | null;
+  mode?: DatePickerMode;
+  locale?: string;
+}
+
+function isoDate(value: DateRequest['value']): string | undefined {
+  const date = value ? new Date(value) : null;
+  return date && !Number.isNaN(date.getTime()) ? date.toISOString() : undefined;
+}
+
+/** The date as the phone writes it; null when none was picked. */
+export async function pickNativeDate(request: DateRequest): Promise<string | null> {
+  if (!isNativeShell()) return null;
+  const { DatePicker } = await import('@capacitor-community/date-picker');
+  const { value } = await DatePicker.present({
+    mode: request.mode ?? 'date',
+    date: isoDate(request.value) ?? new Date().toISOString(),
+    min: isoDate(request.min),
+    max: isoDate(request.max),
+    locale: request.locale,
+    theme: isDark() ? 'dark' : 'light',
+    is24h: true,
+  });
+  return value || null;
+}
+
+// What leaves the app.
+
+export interface NativeShare {
+  title?: string;
+  text?: string;
+  url?: string;
+  /** Addresses of files on the phone. */
+  files?: string[];
+}
+
+/** Hands a link or files to other apps. False when the phone can't. */
+export async function nativeShare(content: NativeShare): Promise<boolean> {
   if (!isNativeShell()) return false;
-  const can = await call<{ value: boolean }>('Share', 'canShare').catch(() => ({ value: false }));
+  const { Share } = await import('@capacitor/share');
+  const can = await Share.canShare().catch(() => ({ value: false }));
   if (!can.value) return false;
-  await call('Share', 'share', { ...link, dialogTitle: 'Tarnis' });
+  await Share.share({ ...content, dialogTitle: 'Tarnis' });
   await nativeHaptic('success');
   return true;
 }
 
-/** Shows a file of the phone: pictures, films and sound in its player, others in their own app. */
-export async function openNativeFile(uri: string, isMedia = false): Promise<void> {
-  await call('FileViewer', isMedia ? 'previewMedia' : 'open', { path: uri });
+export async function writeNativeClipboardText(text: string): Promise<boolean> {
+  if (!isNativeShell()) return false;
+  const { Clipboard } = await import('@capacitor/clipboard');
+  await Clipboard.write({ string: text, label: 'Tarnis' });
+  await nativeHaptic('success');
+  return true;
 }
 
-/** Downloads a file into the app's cache folder and gives its address there. */
-export async function downloadNativeFile(
-  url: string,
-  path: string,
-  headers?: Record<string, string>,
-): Promise<string> {
-  const timeouts = { connectTimeout: 60_000, readTimeout: 120_000 };
-  const options = { url, path, headers, progress: false, ...timeouts };
-  return (await call<{ uri: string }>('FileTransfer', 'downloadFile', options)).uri;
-}
-
-/** A rough position, at most a minute old. */
-export async function getNativeCurrentPosition(): Promise<Pick<
-  GeolocationPosition,
-  'coords'
-> | null> {
+export async function readNativeClipboardText(): Promise<string | null> {
   if (!isNativeShell()) return null;
-  return call('Geolocation', 'getCurrentPosition', {
-    enableHighAccuracy: false,
-    timeout: 10_000,
-    maximumAge: 60_000,
-  });
+  const { Clipboard } = await import('@capacitor/clipboard');
+  return (await Clipboard.read()).value || null;
 }
+
+const BLOCKED_URL_SCHEMES = ['about:', 'data:', 'file:', 'filesystem:', 'javascript:', 'vbscript:'];
+
+/**
+ * Opens an address outside the page: in a new tab, or by the phone, where a link into Tarnis opens
+ * its page. False when it is refused.
+ */
+export async function openNativeUrl(
+  url: string,
+  { appLauncher = false, external = false } = {},
+): Promise<boolean> {
+  if (!url || !URL.canParse(url, location.href)) return false;
+  const { href, protocol } = new URL(url, location.href);
+  if (BLOCKED_URL_SCHEMES.includes(protocol)) return false;
+  if (!isNativeShell()) {
+    window.open(href, '_blank', 'noopener')?.focus();
+    return true;
+  }
+  const { toInAppPath } = await import('#app/inAppPath.ts');
+  const inApp = external || appLauncher ? null : toInAppPath(href);
+  if (inApp) {
+    window.dispatchEvent(new CustomEvent('tarnis:native-url-open', { detail: { url: inApp } }));
+    return true;
+  }
+  if (appLauncher || !['http:', 'https:', location.protocol].includes(protocol))
+    return openExternalAppUrl(href).catch(() => false);
+
+  const browser = await import('@capacitor/inappbrowser');
+  const { InAppBrowser, DefaultSystemBrowserOptions, DefaultWebViewOptions } = browser;
+  if (external)
+    await InAppBrowser.openInSystemBrowser({ url: href, options: DefaultSystemBrowserOptions });
+  else await InAppBrowser.openInWebView({ url: href, options: DefaultWebViewOptions });
+  return true;
+}
+
+async function openExternalAppUrl(url: string): Promise<boolean> {
+  const { AppLauncher } = await import('@capacitor/app-launcher');
+  const { completed } = await AppLauncher.openUrl({ url });
+  await nativeHaptic(completed ? 'success' : 'warning');
+  return completed;
+}
+
+// How the phone behaves.
+
+export const isDark = () => document.documentElement.classList.contains('dark');
+
+export async function applyNativeTextZoom(scale: unknown): Promise<boolean> {
+  if (!isNativeShell()) return false;
+  const zoom = Math.min(1.6, Math.max(0.8, Number(scale) || 1));
+  const { TextZoom } = await import('@capacitor/text-zoom');
+  await TextZoom.set({ value: zoom });
+  await setNativePreference('ui.textScale', String(zoom)).catch(() => false);
+  return true;
+}
+
+/** Whether the screen stays on without touches. False where the phone can't do that. */
+export async function setNativeKeepAwake(on: boolean): Promise<boolean> {
+  if (!isNativeShell()) return false;
+  const { KeepAwake } = await import('@capacitor-community/keep-awake');
+  if (!(await KeepAwake.isSupported().catch(() => null))?.isSupported) return false;
+  await (on ? KeepAwake.keepAwake() : KeepAwake.allowSleep());
+  return true;
+}
+
+export async function lockNativeOrientation(orientation: OrientationLockType): Promise<boolean> {
+  if (!isNativeShell()) return false;
+  const { ScreenOrientation } = await import('@capacitor/screen-orientation');
+  await ScreenOrientation.lock({ orientation });
+  return true;
+}
+
+export async function unlockNativeOrientation(): Promise<boolean> {
+  if (!isNativeShell()) return false;
+  const { ScreenOrientation } = await import('@capacitor/screen-orientation');
+  await ScreenOrientation.unlock();
+  return true;
+}
+
+/** Android lets other apps draw over this one; touches that go through them count for nothing. */
+export async function preventNativeTapJacking(): Promise<boolean> {
+  if (getNativePlatform() !== 'android') return false;
+  const { TapJacking } = await import('@capacitor-community/tap-jacking');
+  await TapJacking.preventOverlays();
+  return true;
+}
+
+// Notices.
+
+export const NOTICE_CHANNEL = 'tarnis-general';
+export const NOTICE_SOUND = 'tarnis-notification';
+
+export interface NativeNotification {
+  id?: number;
+  title: string;
+  body: string;
+  extra?: object;
+}
+
+/** The permission after asking for it where that is still open; null in a browser. */
+export async function requestNativeNotificationPermission(): Promise<string | null> {
+  if (!isNativeShell()) return null;
+  const { LocalNotifications } = await import('@capacitor/local-notifications');
+  const current = await LocalNotifications.checkPermissions();
+  if (current.display === 'granted') return 'granted';
+  return (await LocalNotifications.requestPermissions()).display;
+}
+
+export async function notifyNative(notification: NativeNotification): Promise<boolean> {
+  if ((await requestNativeNotificationPermission()) !== 'granted') return false;
+  const { LocalNotifications } = await import('@capacitor/local-notifications');
+  await LocalNotifications.schedule({
+    notifications: [
+      {
+        ...notification,
+        // Android takes signed 32-bit ids only.
+        id: notification.id ?? Date.now() % 2147483647,
+        channelId: NOTICE_CHANNEL,
+        schedule: { at: new Date(Date.now() + 100) },
+      },
+    ],
+  });
+  return true;
+}
+
+export async function playNativeNotificationSound(): Promise<boolean> {
+  if (!isNativeShell()) return false;
+  const { NativeAudio } = await import('@capacitor-community/native-audio');
+  await NativeAudio.play({ assetId: NOTICE_SOUND });
+  return true;
+}
+
+// Voice and place.
 
 /** Speaks a text in place of whatever is being spoken, and answers once that is done. */
 export async function nativeSpeakText(
@@ -264,12 +346,14 @@ export async function nativeSpeakText(
   options: { lang?: string; rate?: number; pitch?: number; volume?: number } = {},
 ): Promise<boolean> {
   if (!isNativeShell() || !text.trim()) return false;
-  await call('TextToSpeech', 'speak', {
+  const { TextToSpeech, QueueStrategy } = await import('@capacitor-community/text-to-speech');
+  await TextToSpeech.speak({
     lang: navigator.language || 'zh-CN',
     rate: 1,
     pitch: 1,
     volume: 1,
     category: 'playback',
+    queueStrategy: QueueStrategy.Flush,
     ...options,
     text,
   });
@@ -278,15 +362,18 @@ export async function nativeSpeakText(
 
 export async function stopNativeTextToSpeech(): Promise<boolean> {
   if (!isNativeShell()) return false;
-  await call('TextToSpeech', 'stop');
+  const { TextToSpeech } = await import('@capacitor-community/text-to-speech');
+  await TextToSpeech.stop();
   return true;
 }
 
-/** Whether the screen stays on without touches. False where the phone can't do that. */
-export async function setNativeKeepAwake(on: boolean): Promise<boolean> {
-  if (!isNativeShell()) return false;
-  const support = call<{ isSupported?: boolean }>('KeepAwake', 'isSupported');
-  if (!(await support.catch(() => null))?.isSupported) return false;
-  await call('KeepAwake', on ? 'keepAwake' : 'allowSleep');
-  return true;
+/** A rough position, at most a minute old. */
+export async function getNativeCurrentPosition() {
+  if (!isNativeShell()) return null;
+  const { Geolocation } = await import('@capacitor/geolocation');
+  return Geolocation.getCurrentPosition({
+    enableHighAccuracy: false,
+    timeout: 10_000,
+    maximumAge: 60_000,
+  });
 }

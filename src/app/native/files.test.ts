@@ -1,35 +1,34 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { openRemoteFileNatively, safeFileName } from '#app/native/files.ts';
+import { scriptShell } from '#app/native/scriptedShell.ts';
 
-const URI = 'file:///cache/notes.pdf';
 const FILE = 'https://tarnis.example/resources/f1/content/';
 
-const downloadFile = vi.fn(async () => ({ uri: URI }));
-const open = vi.fn();
-const previewMedia = vi.fn();
+const downloadFile = vi.fn();
+const openDocumentFromLocalPath = vi.fn();
+const previewMediaContentFromLocalPath = vi.fn();
 const share = vi.fn();
 
 beforeEach(() => {
   vi.resetAllMocks();
-  downloadFile.mockResolvedValue({ uri: URI });
-  const plugins = {
-    FileTransfer: { downloadFile },
-    FileViewer: { open, previewMedia },
-    Share: { share },
-  };
   vi.stubGlobal('window', globalThis);
   vi.stubGlobal('location', new URL('https://tarnis.example/'));
-  vi.stubGlobal('TarnisShell', { platform: 'android', plugins });
+  scriptShell({
+    Filesystem: { mkdir: undefined, getUri: ({ path }) => ({ uri: `file:///cache/${path}` }) },
+    FileTransfer: { downloadFile },
+    FileViewer: { openDocumentFromLocalPath, previewMediaContentFromLocalPath },
+    Share: { canShare: { value: true }, share },
+  });
 });
 
 test.each([
-  ['作业 1/2.pdf', 'downloads/作业 1-2.pdf'],
-  ['', 'downloads/content'],
+  ['作业 1/2.pdf', 'file:///cache/downloads/作业 1-2.pdf'],
+  ['', 'file:///cache/downloads/content'],
 ])('a phone opens its own copy of "%s"', async (name, path) => {
   const headers = { Authorization: 'Bearer t' };
   expect(await openRemoteFileNatively(FILE, name, { headers })).toBe(true);
   expect(downloadFile).toHaveBeenCalledWith(expect.objectContaining({ url: FILE, path, headers }));
-  expect(open).toHaveBeenCalledWith({ path: URI });
+  expect(openDocumentFromLocalPath).toHaveBeenCalledWith({ path });
 });
 
 test('a file gets a name of its own, which keeps its ending however long it is', () => {
@@ -42,7 +41,7 @@ test('a file gets a name of its own, which keeps its ending however long it is',
 });
 
 test('a file that no app can show is offered to others, unless the caller has a better idea', async () => {
-  previewMedia.mockRejectedValue(new Error('No viewer'));
+  previewMediaContentFromLocalPath.mockRejectedValue(new Error('No viewer'));
   const media = { previewMedia: true };
   expect(await openRemoteFileNatively(FILE, 'a.opus', media)).toBe(true);
   share.mockRejectedValue(new Error('Dismissed'));

@@ -1,11 +1,5 @@
-import {
-  downloadNativeFile,
-  openNativeFile,
-  openNativeUrl,
-  saveNativePhoto,
-  shareNativeFile,
-  writeNativeCacheFile,
-} from '#app/native/bridge.ts';
+import { nativeShare, openNativeUrl } from '#app/native/bridge.ts';
+import { saveNativePhoto } from '#app/native/media.ts';
 import { isNativeShell } from '#app/native/platform.ts';
 import { readFileDataUrl } from '#base/files.ts';
 import { safeDecodeURIComponent } from '#base/text.ts';
@@ -39,9 +33,42 @@ function download(data: Blob | string, name: string) {
   if (typeof data !== 'string') setTimeout(() => URL.revokeObjectURL(url), 60_000);
 }
 
-async function writeExport(data: BlobPart, name: string) {
-  const base64 = (await readFileDataUrl(asBlob(data))).replace(/^[^,]*,/, '');
-  return writeNativeCacheFile(`exports/${name}`, base64);
+/** Large files reach the phone in pieces. */
+const PIECE = 768 * 1024;
+
+/** Writes data into the app's cache folder and gives the address of the file there. */
+async function writeExport(data: BlobPart, name: string): Promise<string> {
+  const { Directory, Filesystem } = await import('@capacitor/filesystem');
+  const file = { path: `exports/${name}`, directory: Directory.Cache };
+  const blob = asBlob(data);
+  await Filesystem.deleteFile(file).catch(() => {});
+  for (let start = 0; start === 0 || start < blob.size; start += PIECE) {
+    const url = await readFileDataUrl(blob.slice(start, start + PIECE));
+    const piece = { ...file, data: url.replace(/^[^,]*,?/, '') };
+    if (start) await Filesystem.appendFile(piece);
+    else await Filesystem.writeFile({ ...piece, recursive: true });
+  }
+  return (await Filesystem.getUri(file)).uri;
+}
+
+/** Shows a file of the phone: pictures, films and sound in its player, others in their own app. */
+async function openFile(path: string, isMedia = false) {
+  const { FileViewer } = await import('@capacitor/file-viewer');
+  if (isMedia) await FileViewer.previewMediaContentFromLocalPath({ path });
+  else await FileViewer.openDocumentFromLocalPath({ path });
+}
+
+/** Downloads a file into the app's cache folder and gives its address there. */
+async function fetchToPhone(url: string, name: string, headers?: Record<string, string>) {
+  const { Directory, Filesystem } = await import('@capacitor/filesystem');
+  const { FileTransfer } = await import('@capacitor/file-transfer');
+  const folder = { path: 'downloads', directory: Directory.Cache };
+  // There since the last download.
+  await Filesystem.mkdir({ ...folder, recursive: true }).catch(() => {});
+  const { uri } = await Filesystem.getUri({ ...folder, path: `downloads/${name}` });
+  const timeouts = { connectTimeout: 60_000, readTimeout: 120_000 };
+  await FileTransfer.downloadFile({ url, path: uri, headers, progress: false, ...timeouts });
+  return uri;
 }
 
 /** Gives the user a file: a download in the browser, the share sheet on a phone. */
@@ -49,7 +76,8 @@ export async function saveAs(data: BlobPart, fileName?: string): Promise<void> {
   const name = safeFileName(fileName);
   if (!isNativeShell()) return download(asBlob(data), name);
   const uri = await writeExport(data, name);
-  await shareNativeFile(name, uri).catch(() => openNativeFile(uri));
+  const isShared = await nativeShare({ title: name, files: [uri] }).catch(() => false);
+  if (!isShared) await openFile(uri);
 }
 
 /** True when the picture went into the phone's photo library, false when it was downloaded. */
@@ -85,15 +113,12 @@ export async function openRemoteFileNatively(
 ): Promise<boolean> {
   if (!url || !isNativeShell()) return openNativeUrl(url);
   const name = safeFileName(fileName || nameInUrl(url));
-  const uri = await downloadNativeFile(url, `downloads/${name}`, headers);
+  const uri = await fetchToPhone(url, name, headers);
   try {
-    await openNativeFile(uri, previewMedia);
+    await openFile(uri, previewMedia);
     return true;
   } catch (error) {
     if (!shareOnFailure) throw error;
-    return shareNativeFile(name, uri).then(
-      () => true,
-      () => false,
-    );
+    return nativeShare({ title: name, files: [uri] }).catch(() => false);
   }
 }

@@ -1,15 +1,16 @@
 import { expect, test, vi } from 'vitest';
+import { scriptShell } from '#app/native/scriptedShell.ts';
 import { acquireNativeKeepAwake, releaseNativeKeepAwake } from '#app/native/keepAwake.ts';
 
 test('the screen sleeps only when nobody needs it any more', async () => {
   const calls: string[] = [];
   const service = {
     isSupported: async () => ({ isSupported: true }),
-    keepAwake: async () => calls.push('awake'),
-    allowSleep: async () => calls.push('sleep'),
+    keepAwake: async () => void calls.push('awake'),
+    allowSleep: async () => void calls.push('sleep'),
   };
   vi.stubGlobal('window', {});
-  vi.stubGlobal('TarnisShell', { platform: 'ios', plugins: { KeepAwake: service } });
+  scriptShell({ KeepAwake: service });
 
   const [exam, reading] = [{}, {}];
   await Promise.all([acquireNativeKeepAwake(exam), acquireNativeKeepAwake(reading)]);

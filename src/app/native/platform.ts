@@ -1,25 +1,21 @@
-/**
- * The mobile shell puts this object on the window before the page loads; in a browser it is absent
- * or holds no platform. Its plugins are the phone's own services, each a record of asynchronous methods.
- */
+/** The mobile shell's own script puts this object on the window before the page loads. */
 export interface ShellBridge {
-  platform?: string;
-  plugins: Record<string, Record<string, (options?: object) => Promise<unknown>> | undefined>;
+  getPlatform?: () => string;
+  /** The address under which the page can load a file of the phone. */
+  convertFileSrc?: (path: string) => string;
 }
 
-export function shellBridge(): ShellBridge | undefined {
-  return (globalThis as { TarnisShell?: ShellBridge }).TarnisShell;
-}
-
-export function isNativeShell(): boolean {
-  return typeof window !== 'undefined' && Boolean(shellBridge()?.platform);
-}
+const shellBridge = () => (globalThis as { Capacitor?: ShellBridge }).Capacitor;
 
 /** The shell's platform, "ios" or "android" as a rule; "web" in a browser. */
 export function getNativePlatform(): string {
-  return (typeof window !== 'undefined' && shellBridge()?.platform) || 'web';
+  return (typeof window !== 'undefined' && shellBridge()?.getPlatform?.()) || 'web';
 }
+
+export const isNativeShell = (): boolean => getNativePlatform() !== 'web';
 
 export function isMobileNativeShell(): boolean {
   return ['ios', 'android'].includes(getNativePlatform());
 }
+
+export const loadableFile = (path: string): string => shellBridge()?.convertFileSrc?.(path) ?? path;

@@ -37,10 +37,10 @@
   // The shell's native side calls this object before its own script has filled it in.
   attempt(function () {
     var handlers = scope.webkit && scope.webkit.messageHandlers;
-    if (!scope.TarnisAndroidShell && !(handlers && handlers.tarnisShell)) return;
-    var shell = (scope.TarnisShell = scope.TarnisShell || { plugins: {} });
-    if (shell.deliverEvent) return;
-    shell.deliverEvent = function (name, target, data) {
+    if (!scope.androidBridge && !(handlers && handlers.bridge)) return;
+    var shell = (scope.Capacitor = scope.Capacitor || { Plugins: {} });
+    if (shell.triggerEvent) return;
+    shell.triggerEvent = function (name, target, data) {
       var receiver =
         target === 'document'
           ? document

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { scriptShell } from '#app/native/scriptedShell.ts';
 import { copyToClipboard } from '#components/common/clipboard.ts';
 
 afterEach(() => {
@@ -38,10 +39,9 @@ test('without a clipboard the browser copies a selection', async () => {
 });
 
 test('the mobile shell has its own clipboard', async () => {
-  const write = vi.fn().mockResolvedValue(undefined);
-  vi.stubGlobal('TarnisShell', { platform: 'ios', plugins: { Clipboard: { write } } });
+  const shell = scriptShell({ Clipboard: { write: undefined } });
   const writeText = vi.spyOn(navigator.clipboard, 'writeText');
   expect(await copyToClipboard('x')).toBe(true);
-  expect(write).toHaveBeenCalledWith({ string: 'x', label: 'Tarnis' });
+  expect(shell.calls).toEqual([['Clipboard.write', { string: 'x', label: 'Tarnis' }]]);
   expect(writeText).not.toHaveBeenCalled();
 });

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-svelte';
 import { NETWORK_PROBLEM_MESSAGE } from '#api/errorText.ts';
+import { scriptShell } from '#app/native/scriptedShell.ts';
 import { toast } from '#components/common/toast.ts';
 import ToastHost from '#components/common/ToastHost.svelte';
 import { switchLocale } from '#locales/i18n.ts';
@@ -30,14 +31,13 @@ test.each([
   ['error', 'long', 1],
   ['info', 'short', 0],
 ] as const)('the mobile shell shows %s for a %s time', async (kind, duration, haptics) => {
-  const [show, notification] = [vi.fn(), vi.fn()];
-  const plugins = { Toast: { show }, Haptics: { notification } };
-  vi.stubGlobal('TarnisShell', { platform: 'ios', plugins });
+  const shell = scriptShell({ Toast: { show: undefined }, Haptics: { notification: undefined } });
   localStorage.setItem('tn.settings', '{"hapticFeedback":true}');
   toast[kind]('Text');
-  await vi.waitFor(() =>
-    expect(show).toHaveBeenCalledWith({ text: 'Text', duration, position: 'bottom' }),
-  );
-  expect(notification).toHaveBeenCalledTimes(haptics);
+  await expect
+    .poll(() => shell.calls)
+    .toContainEqual(['Toast.show', { text: 'Text', duration, position: 'bottom' }]);
+  expect(shell.calls.filter(([call]) => call === 'Haptics.notification')).toHaveLength(haptics);
   localStorage.removeItem('tn.settings');
+  scriptShell({}, 'web');
 });
