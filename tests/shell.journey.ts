@@ -1,0 +1,107 @@
+import { expect, test, type Page } from '@playwright/test';
+import {
+  scriptShell,
+  type ScriptedShell,
+  type ShellScript,
+} from '../src/app/native/scriptedShell.ts';
+import { signInNewcomer } from './chat.ts';
+
+test.use({ viewport: { width: 390, height: 844 }, hasTouch: true });
+
+/** The page runs as if a phone stood around it. */
+async function insideShell(page: Page, script: ShellScript = {}) {
+  const answers = JSON.stringify(script, (_, answer) => answer ?? null);
+  await page.addInitScript(`(${scriptShell})(${answers})`);
+}
+
+type Shell = { Capacitor: { scripted: ScriptedShell } };
+
+const emit = (page: Page, event: string, detail: object) =>
+  page.evaluate(
+    ([name, record]) =>
+      (window as unknown as Shell).Capacitor.scripted.emit('App', name as string, record),
+    [event, detail] as const,
+  );
+
+const calls = (page: Page) =>
+  page.evaluate(() => (window as unknown as Shell).Capacitor.scripted.calls.map(([call]) => call));
+
+const started = (page: Page) =>
+  expect(page.locator('html')).toHaveAttribute('data-native-network', 'wifi');
+
+const Network = { getStatus: { connected: true, connectionType: 'wifi' as const } };
+
+function countLoads(page: Page) {
+  const loads: string[] = [];
+  page.on('request', (request) => {
+    if (request.isNavigationRequest() && request.frame() === page.mainFrame())
+      loads.push(new URL(request.url()).pathname);
+  });
+  return loads;
+}
+
+test('the link that opened the app is followed once, wherever it leads on', async ({ page }) => {
+  await insideShell(page, { App: { getLaunchUrl: { url: 'tarnis://moments' } }, Network });
+  const loads = countLoads(page);
+  await page.goto('/');
+  // Nobody has signed in yet.
+  await expect(page).toHaveURL(/\/(access|community)/);
+  await page.waitForTimeout(1500);
+  expect(loads).toEqual(['/']);
+
+  await signInNewcomer(page);
+  await page.goto('/projects');
+  await started(page);
+  await page.waitForTimeout(500);
+  await expect(page).toHaveURL('/projects');
+});
+
+test('back closes what is open, then leads back; foreign addresses lead nowhere', async ({
+  page,
+  baseURL,
+}) => {
+  await insideShell(page, { App: { exitApp: undefined }, Network });
+  await signInNewcomer(page);
+  await page.goto('/projects');
+  await started(page);
+  await emit(page, 'appUrlOpen', { url: 'com.brevond.tarnis://' });
+  await expect(page).toHaveURL('/');
+
+  for (const url of [
+    'https://evil.example/projects',
+    `${baseURL}/tarnis/platform/v2/people`,
+    'javascript:alert(1)',
+  ])
+    await emit(page, 'appUrlOpen', { url });
+  await page.getByRole('button', { name: '添加文件和工具' }).click();
+  const menu = page.getByRole('menuitem', { name: '拍照' });
+  await expect(menu).toBeVisible();
+  await expect(page).toHaveURL('/');
+  await emit(page, 'backButton', { canGoBack: true });
+  await expect(menu).toBeHidden();
+  await expect(page).toHaveURL('/');
+
+  await emit(page, 'backButton', { canGoBack: true });
+  await expect(page).toHaveURL('/projects');
+  expect(await calls(page)).not.toContain('App.exitApp');
+  await emit(page, 'backButton', { canGoBack: false });
+  await expect.poll(() => calls(page)).toContain('App.exitApp');
+});
+
+test('a photo of the phone joins the question, and the notebook reads another', async ({
+  page,
+}) => {
+  const photo = { type: 0, saved: false, webPath: '/static/tarnis-mark.png' };
+  await insideShell(page, { Camera: { takePhoto: photo }, Network });
+  await signInNewcomer(page);
+  await page.goto('/');
+  await page.getByRole('button', { name: '添加文件和工具' }).click();
+  await page.getByRole('menuitem', { name: '拍照' }).click();
+  await page.getByRole('button', { name: '完成' }).click();
+  await expect(page.getByRole('img', { name: /^tarnis-camera-\d+\.jpg/ })).toBeVisible();
+
+  await page.goto('/mobile/wrongbook-capture');
+  const reading = page.waitForRequest('**/extract/image/*');
+  await page.getByRole('button', { name: '拍照' }).click();
+  await reading;
+});
