@@ -29,16 +29,15 @@ test('a deleted account leaves nothing behind, and one that could not be deleted
   const file = new FormData();
   file.append('file', new File(['只有我知道'], 'notes.txt', { type: 'text/plain' }));
   await me.read('POST', '/resources/', file);
-  platform.people.change(id, { part: 'teacher' });
-  await me.read('POST', '/identity/personal-token');
   platform.memberships.put({
     id: 'm1',
     school_id: 's1',
     class_id: null,
     user_id: id,
-    role: 'student',
+    role: 'staff',
     status: 'active',
   });
+  await me.read('POST', '/identity/personal-token');
 
   const leave = () => me.send('POST', '/people/me/deletion', { confirmation: 'DELETE' });
   const before = everything();

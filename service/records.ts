@@ -8,8 +8,6 @@ export interface Person {
   phone: string;
   name: string;
   role: 'admin' | 'user' | 'pending';
-  /** The part the person plays at school; decides what the demo school grants. */
-  part: 'principal' | 'teacher' | 'student' | 'parent' | null;
   password: string | null;
   must_change_password: boolean;
   login_enabled: boolean;
@@ -30,6 +28,10 @@ export interface Person {
   updated_at: number;
   last_active_at: number;
 }
+
+/** What long lists of people show. */
+export const PERSON_FACTS = ['name', 'email', 'phone', 'role', 'login_enabled'] as const;
+export type PersonFacts = Pick<Person, 'id' | (typeof PERSON_FACTS)[number]>;
 
 export interface Session {
   /** Fingerprint of the token. */
@@ -492,7 +494,7 @@ export interface GradeDepartment {
   id: string;
   school_id: string;
   name: string;
-  campus_id: string;
+  campus_id: string | null;
   type: string;
   status: Status;
 }
@@ -502,8 +504,8 @@ export interface SchoolClass {
   school_id: string;
   name: string;
   grade: string;
-  campus_id: string;
-  grade_department_id: string;
+  campus_id: string | null;
+  grade_department_id: string | null;
   homeroom_teacher_id: string | null;
   status: Status;
 }
@@ -519,16 +521,28 @@ export interface Membership {
   status: Status;
 }
 
-/** What a school keeps of a person beside the account. */
+/** What a school keeps of a person beside the account and the places. */
 export interface SchoolProfile {
   id: string;
   user_id: string;
   school_id: string;
-  role: string;
-  school_class_id: string | null;
-  login_enabled: boolean;
+  /** The school opened the account: it may close it, and give it another password. */
+  is_issuer: boolean;
   status: string;
   [more: string]: unknown;
+}
+
+/** A change to a school: who made it, and what was changed. */
+export interface SchoolLog {
+  id: string;
+  school_id: string;
+  class_id: string | null;
+  actor_id: string;
+  action: string;
+  subject_id: string;
+  /** What the subject was called; people are looked up. */
+  name: string;
+  created_at: number;
 }
 
 export interface ParentBinding {
@@ -553,7 +567,9 @@ export function openCollections(store: Store) {
   const byOwner = { indexes: [['owner' as const]] };
   const chatContents = store.collection<ChatContent>('chatContents');
   return {
-    people: store.collection<Person>('people'),
+    people: store.collection<Person>('people', {
+      indexes: [['id', ...PERSON_FACTS], ['email'], ['phone'], ['role']],
+    }),
     sessions: store.collection<Session>('sessions', byOwner),
     chats: store.collection<Chat>('chats', {
       indexes: [['owner', 'updated_at', 'archived', 'pinned', 'folder_id']],
@@ -571,7 +587,7 @@ export function openCollections(store: Store) {
       search: { within: 'base_id', text: ({ text }) => text },
     }),
     classrooms: store.collection<Classroom>('classrooms', {
-      indexes: [['school_class_id'], ['owner_id'], ['invite_code']],
+      indexes: [['school_class_id'], ['owner_id'], ['invite_code'], ['school_id']],
     }),
     classroomMembers: store.collection<ClassroomMember>('classroomMembers', {
       indexes: [['classroom_id'], ['user_id'], ['email']],
@@ -626,6 +642,9 @@ export function openCollections(store: Store) {
     }),
     schoolProfiles: store.collection<SchoolProfile>('schoolProfiles', {
       indexes: [['user_id'], ['school_id']],
+    }),
+    schoolLogs: store.collection<SchoolLog>('schoolLogs', {
+      indexes: [['school_id', 'created_at'], ['actor_id'], ['subject_id']],
     }),
     parentBindings: store.collection<ParentBinding>('parentBindings', {
       indexes: [['parent_user_id'], ['student_user_id']],

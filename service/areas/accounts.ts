@@ -38,21 +38,26 @@ export const accountOf = (person: Person) => ({
 });
 
 /** Everything the client takes over after a sign-in or at its start. */
-export const sessionAnswer = (person: Person, session: object, result?: object) => ({
+export const sessionAnswer = (
+  platform: Platform,
+  person: Person,
+  session: object,
+  result?: object,
+) => ({
   ...session,
   account: accountOf(person),
-  access: accessOf(person),
+  access: accessOf(platform, person),
   ...(result && { result }),
 });
 
 /** Signs the person in, unless the account is closed. */
 export function welcome(c: Context<Visit>, platform: Platform, person: Person, result?: object) {
   if (!person.login_enabled) refuse(c, 403, 'ACCOUNT_DISABLED', 'ACCOUNT_DISABLED');
-  return c.json(sessionAnswer(person, startSession(c, platform, person), result));
+  return c.json(sessionAnswer(platform, person, startSession(c, platform, person), result));
 }
 
 /** The signed-in user as the client's own store holds one, for answers that go straight into it. */
-export function userOf(c: Context<Visit>, person: Person) {
+export function userOf(c: Context<Visit>, platform: Platform, person: Person) {
   const { avatar, metadata, birth_date, presence, ...account } = accountOf(person);
   return {
     ...account,
@@ -66,7 +71,7 @@ export function userOf(c: Context<Visit>, person: Person) {
     token: c.var.token,
     token_type: 'Bearer',
     expires_at: c.var.session?.expires_at,
-    access: accessOf(person),
+    access: accessOf(platform, person),
   };
 }
 
@@ -78,7 +83,6 @@ export function newPerson(fields: Partial<Person>): Person {
     phone: '',
     name: '',
     role: 'user',
-    part: null,
     password: null,
     must_change_password: false,
     login_enabled: true,

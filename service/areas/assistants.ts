@@ -76,7 +76,9 @@ export function assistants(platform: Platform) {
     })
     .post('/model/update', async (c) => {
       const form = await bodyOf(c);
-      return c.json(models.put(modelFrom(c, form, stored(c, mayChange, textOf(form.id)))));
+      return c.json(
+        models.put(modelFrom(c, platform, form, stored(c, mayChange, textOf(form.id)))),
+      );
     })
     .post('/create', async (c) => {
       const form = await bodyOf(c);
@@ -88,7 +90,7 @@ export function assistants(platform: Platform) {
           'This model ID is taken. Choose another one.',
         );
       }
-      return c.json(models.put(modelFrom(c, form)));
+      return c.json(models.put(modelFrom(c, platform, form)));
     })
 
     .post('/import', administrator, async (c) => {
@@ -100,7 +102,7 @@ export function assistants(platform: Platform) {
         for (const entry of list) {
           // An exported catalogue entry carries the definition inside.
           const model = { ...(isRecord(entry.info) ? entry.info : {}), ...entry };
-          models.put(modelFrom(c, model, models.get(textOf(entry.id))));
+          models.put(modelFrom(c, platform, model, models.get(textOf(entry.id))));
         }
       });
       return c.json(true);
@@ -111,7 +113,12 @@ export function assistants(platform: Platform) {
     });
 }
 
-function modelFrom(c: Context<Visit>, form: Json, known?: StoredModel): StoredModel {
+function modelFrom(
+  c: Context<Visit>,
+  platform: Platform,
+  form: Json,
+  known?: StoredModel,
+): StoredModel {
   const id = textOf(form.id).trim();
   const name = textOf(form.name).trim();
   if (!id || !name) refuse(c, 400, '请输入模型名称和 ID。', 'Please enter a model name and ID.');
@@ -133,7 +140,7 @@ function modelFrom(c: Context<Visit>, form: Json, known?: StoredModel): StoredMo
     params: isRecord(form.params) ? form.params : (known?.params ?? {}),
     access_control: isFirst
       ? null
-      : ruleFrom(c, 'models', form.access_control, known?.access_control),
+      : ruleFrom(c, platform, 'models', form.access_control, known?.access_control),
     created_at: known?.created_at ?? now(),
     updated_at: now(),
   };

@@ -1,16 +1,175 @@
-import { Hono } from 'hono';
-import { active, type Visit } from '../base/http.ts';
+import { randomUUID } from 'node:crypto';
+import { type Context, Hono } from 'hono';
+import { active, bodyOf, notFound, now, refuse, textOf, type Visit } from '../base/http.ts';
+import { hashPassword } from '../base/passwords.ts';
+import { endOtherSessions } from '../base/sessions.ts';
 import type { Platform } from '../platform.ts';
-import type { Person } from '../records.ts';
-import { placesOf, snapshotOf } from '../school/rights.ts';
+import type { ParentBinding, Person } from '../records.ts';
+import { mayRunAccount, newPassword, openAccount } from '../school/accounts.ts';
+import { tell } from '../school/classwork.ts';
+import { log, type SchoolAction } from '../school/logs.ts';
+import { maySchool, placesOf, snapshotOf } from '../school/rights.ts';
+import { isSchoolRole } from '../school/templates.ts';
+import { personByEmail, requireEmail, requireFreeLogin } from './accounts.ts';
+import { isLastAdministrator } from './leaving.ts';
+import { requireRight, schools } from './schools.ts';
 
-/** What the school lets a person do, as far as every signed-in page asks for it. */
+const RELATIONS = ['father', 'mother', 'guardian', 'other'];
+
+/** What the school lets a person do, and the accounts that it opens for its people. */
 export function education(platform: Platform) {
+  const { parentBindings, people, schoolClasses } = platform;
+
+  /** An account that the caller may close or give a new password. */
+  function accountIn(c: Context<Visit>, school_id: string) {
+    const account = people.get(c.req.param('account') ?? '') ?? notFound(c);
+    if (mayRunAccount(platform, c.var.person, account, school_id)) return account;
+    return refuse(
+      c,
+      403,
+      '这个账号不是你的学校创建的，请联系管理员。',
+      'Your school did not create this account. Ask an administrator.',
+    );
+  }
+  const note = (c: Context<Visit>, action: SchoolAction, school_id: string, { id }: Person) =>
+    log(platform, c.var.person, action, { school_id, subject: { id } });
+
+  /** A student of a class that the caller runs, with the school that makes it so. */
+  function studentIn(c: Context<Visit>) {
+    const student = people.get(c.req.param('student') ?? '') ?? notFound(c);
+    const places = placesOf(platform, student.id);
+    const run = places.find((place) =>
+      maySchool(platform, c.var.person, 'class.member.manage', place),
+    );
+    if (!run && c.var.person.role !== 'admin') notFound(c);
+    return { student, school_id: run?.school_id ?? '' };
+  }
+  const shown = ({ id, parent_user_id, relation, status }: ParentBinding) => ({
+    binding_id: id,
+    parent_user_id,
+    parent_email_masked: people.get(parent_user_id)?.email.replace(/^(.{0,2})[^@]*/, '$1***'),
+    relation,
+    status,
+  });
+
   return new Hono<Visit>()
     .use(active)
-    .get('/permissions/me', (c) => c.json(snapshotOf(platform, c.var.person)))
+    .route('/permissions', schools(platform))
     .get('/education/me', (c) => c.json(stateOf(platform, c.var.person)))
-    .get('/education/ai-access', (c) => c.json(aiAccessOf(platform, c.var.person)));
+    .get('/education/ai-access', (c) => c.json(aiAccessOf(platform, c.var.person)))
+
+    .post('/education/accounts', async (c) => {
+      const form = await bodyOf(c);
+      const school_id = textOf(form.school_id);
+      const class_id = textOf(form.school_class_id);
+      if (!platform.schools.get(school_id)) return notFound(c);
+      if (class_id && schoolClasses.get(class_id)?.school_id !== school_id) return notFound(c);
+      requireRight(c, platform, 'school.member.manage', { school_id });
+      const name = textOf(form.name).trim();
+      if (!name) refuse(c, 400, '请填写姓名。', 'Please enter a name.');
+      const email = requireEmail(c, form.email);
+      const role = isSchoolRole(form.school_role) ? form.school_role : 'student';
+      const classRole = role === 'student' ? 'student' : 'homeroom_teacher';
+      const initial_password = newPassword();
+      const password = await hashPassword(initial_password);
+      // Hashing takes a while, in which another request may take the address.
+      requireFreeLogin(c, platform, { email });
+      const account = openAccount(platform, c.var.person, {
+        login: {
+          name,
+          email,
+          password,
+          must_change_password: form.force_password_change !== false,
+        },
+        school_id,
+        role,
+        inClass: class_id ? { class_id, role: classRole } : undefined,
+        profile: { student_no: textOf(form.student_no).trim() },
+      });
+      note(c, 'account.create', school_id, account);
+      return c.json({ user: { id: account.id, email, name }, initial_password });
+    })
+    .post('/education/accounts/:account/reset-password', async (c) => {
+      const school_id = textOf((await bodyOf(c)).school_id);
+      const account = accountIn(c, school_id);
+      const { id, name, email } = account;
+      const initial_password = newPassword();
+      const password = await hashPassword(initial_password);
+      people.change(id, { password, must_change_password: true });
+      endOtherSessions(platform, id);
+      note(c, 'account.password', school_id, account);
+      return c.json({ user: { id, email, name }, initial_password });
+    })
+    .post('/education/accounts/:account/login-status', async (c) => {
+      const form = await bodyOf(c);
+      const school_id = textOf(form.school_id);
+      const login_enabled = form.enabled === true;
+      const account = accountIn(c, school_id);
+      const isOwn = account.id === c.var.person.id;
+      if (!login_enabled && (isOwn || isLastAdministrator(platform, account))) {
+        refuse(
+          c,
+          409,
+          '不能停用自己的账号，也不能停用最后一位管理员。',
+          'You cannot disable your own account or the last administrator.',
+        );
+      }
+      people.change(account.id, { login_enabled });
+      if (!login_enabled) endOtherSessions(platform, account.id);
+      note(c, login_enabled ? 'account.enable' : 'account.disable', school_id, account);
+      return c.json({ user_id: account.id, login_enabled });
+    })
+
+    .get('/education/students/:student/parent', (c) => {
+      const { student } = studentIn(c);
+      const bindings = parentBindings
+        .all({ student_user_id: student.id })
+        .filter(({ status }) => status !== 'revoked');
+      return c.json({ bindings: bindings.map(shown) });
+    })
+    .post('/education/students/:student/parent/invite', async (c) => {
+      const { parent_email, relation } = await bodyOf(c);
+      const { student, school_id } = studentIn(c);
+      const parent = personByEmail(platform, textOf(parent_email));
+      if (!parent) {
+        return refuse(
+          c,
+          404,
+          '这个邮箱还没有注册，请家长先注册账号。',
+          'This email has no account yet. Ask the parent to sign up first.',
+        );
+      }
+      if (parent.id === student.id) {
+        refuse(c, 400, '学生不能是自己的家长。', 'A student cannot be their own parent.');
+      }
+      const student_user_id = student.id;
+      const known = parentBindings.find({ parent_user_id: parent.id, student_user_id });
+      const binding = parentBindings.put({
+        id: known?.id ?? randomUUID(),
+        parent_user_id: parent.id,
+        student_user_id,
+        relation: RELATIONS.find((name) => name === relation) ?? known?.relation ?? 'guardian',
+        status: 'active',
+        created_at: known?.created_at ?? now(),
+      });
+      if (known?.status !== 'active') {
+        note(c, 'parent.bind', school_id, student);
+        tell(platform, [parent.id], {
+          title: `已绑定${student.name}`,
+          text: '现在可以在家庭视图里查看孩子的学习情况。',
+          link: '/family',
+        });
+      }
+      return c.json(shown(binding));
+    })
+    .delete('/education/students/:student/parent/:parent', (c) => {
+      const { student, school_id } = studentIn(c);
+      const match = { student_user_id: student.id, parent_user_id: c.req.param('parent') };
+      const binding = parentBindings.find(match) ?? notFound(c);
+      parentBindings.change(binding.id, { status: 'revoked' });
+      note(c, 'parent.revoke', school_id, student);
+      return c.json(true);
+    });
 }
 
 function stateOf(platform: Platform, person: Person) {
@@ -27,10 +186,21 @@ function stateOf(platform: Platform, person: Person) {
   };
 }
 
-const profilesOf = ({ schoolProfiles }: Platform, { id, name, must_change_password }: Person) =>
-  schoolProfiles
-    .all({ user_id: id })
-    .map((profile) => ({ ...profile, name, force_password_change: must_change_password }));
+/** What the schools keep of a person, with what follows from the account and the places there. */
+function profilesOf(platform: Platform, { id, name, login_enabled, must_change_password }: Person) {
+  const places = placesOf(platform, id);
+  return platform.schoolProfiles.all({ user_id: id }).map((profile) => {
+    const held = places.filter(({ school_id }) => school_id === profile.school_id);
+    return {
+      ...profile,
+      name,
+      role: held.find(({ class_id }) => !class_id)?.role,
+      school_class_id: held.find(({ class_id }) => class_id)?.class_id ?? null,
+      login_enabled,
+      force_password_change: must_change_password,
+    };
+  });
+}
 
 function aiAccessOf(platform: Platform, person: Person) {
   const [profile = null] = profilesOf(platform, person);

@@ -42,7 +42,7 @@ export function identity(platform: Platform) {
       const { person, session, token } = c.var;
       const { expires_at } = session ?? {};
       const ticket = { session_ticket: token, scheme: 'Bearer', valid_until: expires_at };
-      return c.json(sessionAnswer(person, ticket));
+      return c.json(sessionAnswer(platform, person, ticket));
     })
 
     .post('/session', async (c) => {
@@ -138,7 +138,7 @@ export function identity(platform: Platform) {
         : refuse(c, 404, '还没有创建 API 密钥。', 'No API key has been created yet.');
     })
     .post('/personal-token', active, (c) => {
-      const { capabilities } = accessOf(c.var.person);
+      const { capabilities } = accessOf(platform, c.var.person);
       if (!settings.read('policy').ENABLE_API_KEYS || !capabilities.personal_api_tokens) {
         refuse(c, 403, '管理员没有开放 API 密钥。', 'API keys are turned off.');
       }

@@ -66,7 +66,8 @@ function joined(from: Json, to: Json): Json {
  */
 export function removePerson(platform: Platform, id: string) {
   const { chats, folders, resources, notices, contents, people } = platform;
-  const { knowledgeBases, models, memberships, parentBindings, schoolProfiles } = platform;
+  const { knowledgeBases, models, memberships, parentBindings, schoolClasses, schoolLogs } =
+    platform;
   const {
     assignmentSubmissions,
     classroomMembers,
@@ -79,6 +80,7 @@ export function removePerson(platform: Platform, id: string) {
     quizzes,
     reviewRecords,
     rosterImports,
+    schoolProfiles,
     submissions,
     variants,
   } = platform;
@@ -125,6 +127,13 @@ export function removePerson(platform: Platform, id: string) {
     }
     for (const side of ['parent_user_id', 'student_user_id'] as const) {
       for (const binding of parentBindings.all({ [side]: id })) parentBindings.delete(binding.id);
+    }
+    for (const led of schoolClasses.all({ homeroom_teacher_id: id })) {
+      schoolClasses.change(led.id, { homeroom_teacher_id: null });
+    }
+    for (const side of ['actor_id', 'subject_id'] as const) {
+      for (const entry of schoolLogs.all({ [side]: id }))
+        schoolLogs.change(entry.id, { [side]: '' });
     }
     contents.delete(`picture:${id}`);
     people.delete(id);

@@ -117,7 +117,7 @@ export function library(platform: Platform) {
           name: requireName(c, name),
           description: textOf(description).trim(),
           file_ids: [],
-          access_control: ruleFrom(c, 'knowledge', access_control),
+          access_control: ruleFrom(c, platform, 'knowledge', access_control),
           is_read: true,
           created_at,
           updated_at: created_at,
@@ -147,7 +147,7 @@ export function library(platform: Platform) {
         return change(c, base, {
           ...(name !== undefined && { name: requireName(c, name) }),
           ...(description !== undefined && { description: textOf(description).trim() }),
-          access_control: ruleFrom(c, 'knowledge', access_control, base.access_control),
+          access_control: ruleFrom(c, platform, 'knowledge', access_control, base.access_control),
         });
       })
       .post('/:id/file/add', async (c) => {

@@ -62,7 +62,7 @@ export function people(platform: Platform) {
     .post('/user/status/update', async (c) => {
       const { status_emoji, status_message } = await bodyOf(c);
       const presence = { emoji: textOf(status_emoji), message: textOf(status_message) };
-      return c.json(userOf(c, people.change(c.var.person.id, { presence })));
+      return c.json(userOf(c, platform, people.change(c.var.person.id, { presence })));
     })
 
     .get('/search', (c) => {

@@ -167,7 +167,7 @@ export function bindEmail(c: Context<Visit>, platform: Platform, given: unknown,
       valid_until: session?.expires_at,
     };
     const changed = people.change(person.id, { email });
-    return sessionAnswer(changed, ticket, { merged_account: false, email });
+    return sessionAnswer(platform, changed, ticket, { merged_account: false, email });
   }
   if (other.phone || person.email || !other.login_enabled) {
     refuse(
@@ -184,7 +184,7 @@ export function bindEmail(c: Context<Visit>, platform: Platform, given: unknown,
   const ticket = startSession(c, platform, merged);
   if (session) platform.realtime.handOver(session.id, ticket.session_ticket);
   endOtherSessions(platform, person.id);
-  return sessionAnswer(merged, ticket, {
+  return sessionAnswer(platform, merged, ticket, {
     merged_account: true,
     email,
     phone_masked: maskPhone(merged.phone),

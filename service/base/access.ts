@@ -1,6 +1,7 @@
 import type { Context } from 'hono';
 import type { Platform } from '../platform.ts';
 import type { Person, Resource } from '../records.ts';
+import { teaches } from '../school/rights.ts';
 import { incomplete, isRecord, type Json, notFound, recordOf, refuse, type Visit } from './http.ts';
 import type { Collection, Identified } from './store.ts';
 
@@ -56,8 +57,8 @@ export const mayUseFile = (
     .some((base) => base.file_ids.includes(file.id) && mayUse(person, base, right));
 
 /** What the person may do; the client lets administrators do everything by itself. */
-export function accessOf({ role, part }: Person) {
-  const teaches = role === 'admin' || part === 'principal' || part === 'teacher';
+export function accessOf(platform: Platform, person: Person) {
+  const isTeaching = teaches(platform, person);
   return {
     conversation: {
       attachments: true,
@@ -65,13 +66,13 @@ export function accessOf({ role, part }: Person) {
       private_sessions: true,
       force_private_sessions: false,
     },
-    capabilities: { folders: true, personal_api_tokens: teaches },
+    capabilities: { folders: true, personal_api_tokens: isTeaching },
     studio: { knowledge_library: true },
     publishing: {
-      share_knowledge: teaches,
-      publish_knowledge: teaches,
-      share_models: teaches,
-      publish_models: teaches,
+      share_knowledge: isTeaching,
+      publish_knowledge: isTeaching,
+      share_models: isTeaching,
+      publish_models: isTeaching,
     },
   };
 }
@@ -82,13 +83,14 @@ export function accessOf({ role, part }: Person) {
  */
 export function ruleFrom(
   c: Context<Visit>,
+  platform: Platform,
   kind: 'models' | 'knowledge',
   given: unknown,
   known?: Json | null,
 ): Json | null {
   if (given === undefined) return known === undefined ? {} : known;
   if (given !== null && !isRecord(given)) return incomplete(c);
-  const { publishing } = accessOf(c.var.person);
+  const { publishing } = accessOf(platform, c.var.person);
   if (!given && known !== null && !publishing[`publish_${kind}`]) {
     refuse(
       c,

@@ -1,59 +1,100 @@
 import type { Platform } from '../platform.ts';
 import type { Membership, Person } from '../records.ts';
-
-const CLASS = ['class.view', 'class.manage', 'class.member.manage', 'class.task.publish'];
-const INSIGHT = ['class.analytics.view', 'class.audit.view'];
-const REPORTS = ['student.report.view', 'student.report.export'];
-
-/** What each role may do: in its whole school, or in its class. */
-export const ROLE_PERMISSIONS: Record<string, string[]> = {
-  principal: [
-    'school.view',
-    'school.manage',
-    'school.member.manage',
-    'school.class.manage',
-    'school.analytics.view',
-    'school.audit.view',
-    ...CLASS,
-    ...INSIGHT,
-    ...REPORTS,
-  ],
-  campus_director: [
-    'school.view',
-    'school.class.manage',
-    'school.analytics.view',
-    ...CLASS,
-    ...INSIGHT,
-    ...REPORTS,
-  ],
-  staff: ['school.view'],
-  alumni: ['school.view'],
-  homeroom_teacher: [...CLASS, ...INSIGHT, ...REPORTS],
-  assistant_teacher: ['class.view', 'class.task.publish', 'class.analytics.view'],
-  student: ['class.view'],
-};
-
-const permissionsOf = ({ role }: Membership) => ROLE_PERMISSIONS[role] ?? [];
+import { permissionsOf } from './templates.ts';
 
 /** Where a person has a place now; one that was ended counts no more. */
 export const placesOf = ({ memberships }: Platform, user_id: string) =>
   memberships.all({ user_id, status: 'active' });
 
-/** Whose school or class it is decides: a right in a school holds in all its classes. */
-export function maySchool(
-  platform: Platform,
-  person: Person,
-  action: string,
-  { school_id, class_id }: { school_id?: string | null; class_id?: string | null },
-) {
-  if (person.role === 'admin') return true;
-  const school = school_id ?? (class_id && platform.schoolClasses.get(class_id)?.school_id);
-  return placesOf(platform, person.id).some(
-    (place) =>
-      permissionsOf(place).includes(action) &&
-      (place.class_id ? place.class_id === class_id : place.school_id === school),
-  );
+const TEACHING = ['principal', 'campus_director', 'staff', 'homeroom_teacher', 'assistant_teacher'];
+
+/** Whether a person works at a school, whichever it is. */
+export const teaches = (platform: Platform, { id, role }: Person) =>
+  role === 'admin' || placesOf(platform, id).some((place) => TEACHING.includes(place.role));
+
+/** What an action is about: a school, a class in it, a student. */
+export interface Scope {
+  school_id?: string | null;
+  class_id?: string | null;
+  student_id?: string | null;
 }
+
+export interface Step {
+  key: string;
+  status: 'pass' | 'fail' | 'info';
+  detail?: { school_role?: string; class_role?: string };
+}
+
+/** Whether a person may do something, with each reason for and against it. */
+export function decide(platform: Platform, person: Person, action: string, scope: Scope) {
+  const reasons = reasonsFor(platform, person, action, scope);
+  const allowed =
+    reasons.some(({ holds }) => holds) && !reasons.some(({ forbids, holds }) => forbids && !holds);
+  const explanations = reasons.map(({ key, holds, detail }): Step => {
+    // Where another reason suffices, a missing one speaks against nothing.
+    const status = holds ? 'pass' : allowed ? 'info' : 'fail';
+    return { key, status, detail };
+  });
+  return { allowed, explanations };
+}
+
+interface Reason extends Omit<Step, 'status'> {
+  holds: boolean;
+  /** Without it nothing else helps. */
+  forbids?: boolean;
+}
+
+function reasonsFor(platform: Platform, person: Person, action: string, scope: Scope): Reason[] {
+  const { login_enabled, role, id } = person;
+  if (!login_enabled || role === 'pending') {
+    return [{ key: 'account', holds: false, forbids: true }];
+  }
+  if (role === 'admin') return [{ key: 'system_admin', holds: true }];
+
+  const { class_id, student_id } = scope;
+  if (action.startsWith('personal.')) {
+    return [{ key: 'personal_owner', holds: !student_id || student_id === id }];
+  }
+
+  const school_id = class_id ? platform.schoolClasses.get(class_id)?.school_id : scope.school_id;
+  const places = placesOf(platform, id);
+  /** A right over students reaches those who have a place there themselves. */
+  const reaches = (place: Partial<Membership>) =>
+    !student_id || platform.memberships.find({ ...place, user_id: student_id, status: 'active' });
+  const roleIn = (place: Membership | undefined, there: Partial<Membership>) => ({
+    holds: !!place && permissionsOf(place).includes(action) && !!reaches(there),
+    role: place?.role,
+  });
+
+  const reasons: Reason[] = [];
+  if (action.startsWith('student.') && student_id) {
+    reasons.push({ key: 'student_self', holds: student_id === id });
+  }
+  if (school_id) {
+    const place = best(places.filter((held) => !held.class_id && held.school_id === school_id));
+    const { holds, role: school_role } = roleIn(place, { school_id });
+    reasons.push({ key: 'school_role', holds, detail: { school_role } });
+  } else {
+    reasons.push({ key: 'school_scope', holds: false });
+  }
+  if (action.startsWith('school.')) return reasons;
+  if (class_id) {
+    const place = places.find((held) => held.class_id === class_id);
+    const { holds, role: class_role } = roleIn(place, { class_id });
+    reasons.push({ key: 'class_role', holds, detail: { class_role } });
+  } else {
+    reasons.push({ key: 'class_scope', holds: false });
+  }
+  return reasons;
+}
+
+/** Whoever has several places in one school uses the one that allows most. */
+const best = (places: Membership[]) =>
+  places.toSorted((one, other) => permissionsOf(other).length - permissionsOf(one).length).at(0);
+
+/** Whose school or class it is decides: a right in a school holds in all its classes. */
+export const maySchool = (platform: Platform, person: Person, action: string, scope: Scope) =>
+  decide(platform, person, action, scope).allowed;
 
 /** A person's rights in all schools, as the client asks for them when it starts. */
 export function snapshotOf(platform: Platform, { id, role }: Person) {
@@ -73,7 +114,7 @@ export function snapshotOf(platform: Platform, { id, role }: Person) {
       const found = place.class_id && schoolClasses.get(place.class_id);
       if (!found) return [];
       const { id: classId, name, grade, campus_id } = found;
-      const campus = campuses.get(campus_id);
+      const campus = campus_id ? campuses.get(campus_id) : undefined;
       return [
         {
           ...grant,

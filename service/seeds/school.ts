@@ -1,5 +1,4 @@
 import { newPerson } from '../areas/accounts.ts';
-import type { Json } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type {
   Campus,
@@ -16,7 +15,6 @@ import { world } from './world.ts';
 type Member = Omit<Membership, 'school_id' | 'class_id'>;
 interface SchoolWorld {
   people: (Pick<Person, 'id' | 'name' | 'email' | 'created_at'> & {
-    kind: string;
     login_enabled?: boolean;
   })[];
   schools: (School & {
@@ -25,15 +23,9 @@ interface SchoolWorld {
     classes: (SchoolClass & { members: Member[] })[];
     members: Member[];
   })[];
-  profiles: (SchoolProfile & { user?: Json })[];
+  profiles: (SchoolProfile & { user?: { id: string } })[];
   parent_bindings: (ParentBinding & { binding_id: string })[];
 }
-
-const PARTS: Record<string, Person['part']> = {
-  staff: 'teacher',
-  student: 'student',
-  parent: 'parent',
-};
 
 /** Two schools with everybody who belongs to them. Who has no password yet sets one by a code. */
 export function seedSchools(platform: Platform) {
@@ -46,12 +38,8 @@ export function seedSchools(platform: Platform) {
     parent_bindings,
   } = world<SchoolWorld>('school');
 
-  const principals = stored.flatMap(({ members }) =>
-    members.filter(({ role }) => role === 'principal').map(({ user_id }) => user_id),
-  );
-  for (const { id, name, email, created_at, kind, login_enabled = true } of others) {
-    const part = principals.includes(id) ? 'principal' : (PARTS[kind] ?? null);
-    people.put(newPerson({ id, name, email, created_at, part, login_enabled, password: null }));
+  for (const { id, name, email, created_at, login_enabled = true } of others) {
+    people.put(newPerson({ id, name, email, created_at, login_enabled, password: null }));
   }
   for (const { campuses: places, grade_departments, classes, members, ...school } of stored) {
     const school_id = school.id;
@@ -65,8 +53,17 @@ export function seedSchools(platform: Platform) {
         memberships.put({ ...member, school_id, class_id: schoolClass.id });
     }
   }
-  for (const { user: _, ...profile } of profiles)
-    schoolProfiles.put({ ...profile, school_class_id: profile.school_class_id ?? null });
+  // Role, class and login stand with the places and the account.
+  for (const {
+    user,
+    role: _,
+    school_class_id: _class,
+    login_enabled: _login,
+    ...profile
+  } of profiles) {
+    const user_id = profile.user_id ?? user?.id;
+    schoolProfiles.put({ ...profile, user_id, is_issuer: true });
+  }
   for (const {
     binding_id,
     parent_user_id,

@@ -1,0 +1,447 @@
+import { randomUUID } from 'node:crypto';
+import { type Context, Hono } from 'hono';
+import {
+  administrator,
+  bodyOf,
+  type Json,
+  notFound,
+  now,
+  refuse,
+  speaksChinese,
+  textOf,
+  type Visit,
+} from '../base/http.ts';
+import type { Collection, Identified } from '../base/store.ts';
+import type { Platform } from '../platform.ts';
+import type { Campus, GradeDepartment, Membership, School, SchoolClass } from '../records.ts';
+import { log, logsOf, type SchoolAction } from '../school/logs.ts';
+import { appointHomeroomTeacher, endPlace, takePlace } from '../school/members.ts';
+import { contactOf, memberOf, organisationFor } from '../school/organisation.ts';
+import { resourcesOf } from '../school/resources.ts';
+import { decide, maySchool, placesOf, type Scope, snapshotOf } from '../school/rights.ts';
+import { findPerson } from '../school/roster.ts';
+import { importResult, importStudents, readStudents } from '../school/studentImport.ts';
+import { isClassRole, isSchoolRole, templateOf, templates } from '../school/templates.ts';
+
+const STATUSES = ['active', 'disabled', 'archived'] as const;
+
+/** Refuses whoever lacks a right in a school or class. */
+export function requireRight(
+  c: Context<Visit>,
+  platform: Platform,
+  action: string,
+  scope: Scope,
+): void {
+  if (maySchool(platform, c.var.person, action, scope)) return;
+  refuse(
+    c,
+    403,
+    '你在这里没有这项权限，请联系学校的校长。',
+    'You may not do this here. Ask the principal of the school.',
+  );
+}
+
+/** Schools with their structure and members, and what follows for everybody's rights. */
+export function schools(platform: Platform) {
+  const { campuses, classrooms, gradeDepartments, memberships, people, schoolClasses } = platform;
+  const { schoolProfiles, store } = platform;
+  const stored = platform.schools;
+
+  const schoolIn = (c: Context<Visit>, action: string): School => {
+    const school = stored.get(c.req.param('school') ?? '') ?? notFound(c);
+    requireRight(c, platform, action, { school_id: school.id });
+    return school;
+  };
+  /** A part of the school that the address names; that of another school is none. */
+  const partIn = <T extends Identified & { school_id: string }>(
+    c: Context,
+    records: Collection<T>,
+    id: string | undefined,
+  ): T => {
+    const part = records.get(id ?? '');
+    return part && part.school_id === c.req.param('school') ? part : notFound(c);
+  };
+  const classIn = (c: Context<Visit>, action: string) => {
+    const found = partIn(c, schoolClasses, c.req.param('class'));
+    requireRight(c, platform, action, { class_id: found.id });
+    return found;
+  };
+
+  const nameIn = (c: Context, { name }: Json) =>
+    textOf(name).trim() || refuse(c, 400, '请填写名称。', 'Please enter a name.');
+  const statusIn = ({ status }: Json) => STATUSES.find((known) => known === status) ?? 'active';
+  /** The part that a form names, which must be of the same school. */
+  const linkIn = <T extends Identified & { school_id: string }>(
+    c: Context,
+    records: Collection<T>,
+    id: unknown,
+  ) => (textOf(id) ? partIn(c, records, textOf(id)).id : null);
+  const note = (
+    c: Context<Visit>,
+    action: SchoolAction,
+    subject: { id: string; name: string; school_id?: string },
+  ) => log(platform, c.var.person, action, { school_id: subject.school_id ?? subject.id, subject });
+
+  const personIn = (c: Context, { email, phone, user_id }: Json) =>
+    people.get(textOf(user_id)) ??
+    findPerson(platform, { email: textOf(email).trim(), phone: textOf(phone) }) ??
+    refuse(
+      c,
+      404,
+      '找不到这个人，请核对邮箱、手机号或用户 ID。',
+      'This person was not found. Check the email, phone number or ID.',
+    );
+  const roleIn = (c: Context, { role }: Json, isRole: typeof isSchoolRole) =>
+    isRole(role) ? role : refuse(c, 400, '请选择一个角色。', 'Please choose a role.');
+  const shown = (place: Membership) => memberOf(place, people.get(place.user_id));
+
+  /** Whoever runs a class admits students; who teaches there is for the school to say. */
+  function requireClassRole(c: Context<Visit>, { school_id }: SchoolClass, role: string) {
+    if (role !== 'student') requireRight(c, platform, 'school.class.manage', { school_id });
+  }
+
+  const importIn = async (c: Context<Visit>) => {
+    const into = classIn(c, 'class.member.manage');
+    const { csv_text } = await bodyOf(c);
+    const isChinese = speaksChinese(c);
+    const say = (chinese: string, english: string) => (isChinese ? chinese : english);
+    const rows = readStudents(platform, into, textOf(csv_text), say);
+    if (!rows) {
+      refuse(
+        c,
+        400,
+        '第一行要写列名，其中要有 email。',
+        'The first row must name the columns, one of them "email".',
+      );
+    }
+    if (!rows.length) refuse(c, 400, '名单里还没有学生。', 'There are no students in the list.');
+    for (const id of new Set(rows.flatMap((row) => (row.into ? [row.into.id] : [])))) {
+      requireRight(c, platform, 'class.member.manage', { class_id: id });
+    }
+    return rows;
+  };
+
+  const scopeIn = (c: Context<Visit>, action: string) => {
+    const { school_id = '', class_id } = c.req.query();
+    const scope = { school_id, class_id };
+    if (class_id && schoolClasses.get(class_id)?.school_id !== school_id) notFound(c);
+    requireRight(c, platform, action, scope);
+    return scope;
+  };
+  /** Somebody whose rights are asked about; a principal asks about the people of the school. */
+  const askedAbout = (c: Context<Visit>, question: Json) => {
+    const person = personIn(c, question);
+    const school_id = textOf(question.school_id);
+    requireRight(c, platform, 'school.member.manage', { school_id });
+    const isTheirs =
+      c.var.person.role === 'admin' || memberships.find({ school_id, user_id: person.id });
+    return isTheirs ? person : notFound(c);
+  };
+
+  return new Hono<Visit>()
+    .get('/me', (c) => c.json(snapshotOf(platform, c.var.person)))
+    .get('/templates', (c) =>
+      c.json({
+        templates: templates.map((template) => ({
+          ...template,
+          count: template.permissions.length,
+        })),
+      }),
+    )
+    .get('/effective-user', (c) => {
+      const { school_id, class_id } = c.req.query();
+      const person = askedAbout(c, c.req.query());
+      const all = placesOf(platform, person.id);
+      const places = all.filter(
+        (place) =>
+          (!school_id || place.school_id === school_id) &&
+          (!class_id || !place.class_id || place.class_id === class_id),
+      );
+      const held = places.map((place) => templateOf(place)?.id).filter((id) => id !== undefined);
+      if (person.role === 'admin') held.unshift('system_super_admin');
+      else if (!all.length) held.push('ordinary_user');
+      held.push('personal_features');
+      const sources = [...Map.groupBy(held, (id) => id)].map(([template_id, { length }]) => ({
+        template_id,
+        count: length,
+      }));
+      return c.json({
+        target_user: { ...contactOf(person), role: person.role },
+        summary: { source_count: sources.length },
+        selected_scope: {
+          school_role: places.find((place) => school_id && !place.class_id)?.role,
+          class_role: places.find((place) => class_id && place.class_id === class_id)?.role,
+        },
+        sources,
+      });
+    })
+    .post('/simulate', async (c) => {
+      const question = await bodyOf(c);
+      const person = askedAbout(c, question);
+      const { allowed, explanations } = decide(platform, person, textOf(question.action), {
+        school_id: textOf(question.school_id),
+        class_id: textOf(question.class_id),
+        student_id: textOf(question.student_user_id) || textOf(question.subject_user_id),
+      });
+      const verdict = { key: 'final_decision', status: allowed ? 'pass' : 'fail' };
+      return c.json({ allowed, explanations: [...explanations, verdict] });
+    })
+    .get('/audit-logs', (c) => {
+      const { school_id, class_id } = scopeIn(
+        c,
+        c.req.query('class_id') ? 'class.audit.view' : 'school.audit.view',
+      );
+      const { action = '', limit, offset } = c.req.query();
+      const items = logsOf(platform, class_id ? { school_id, class_id } : { school_id }, {
+        words: action,
+        isChinese: speaksChinese(c),
+        from: Number(offset) || 0,
+        count: Number(limit) || 30,
+      });
+      return c.json({ items });
+    })
+    .get('/resource-summary', (c) => {
+      const scope = scopeIn(
+        c,
+        c.req.query('class_id') ? 'class.analytics.view' : 'school.analytics.view',
+      );
+      return c.json(resourcesOf(platform, scope, Number(c.req.query('days')) || 30));
+    })
+
+    .get('/schools', (c) => {
+      const { query, offset, limit } = c.req.query();
+      const page = { query, from: Number(offset) || 0, count: Number(limit) || 50 };
+      return c.json(organisationFor(platform, c.var.person, page));
+    })
+    .post('/schools', administrator, async (c) => {
+      const form = await bodyOf(c);
+      const school = stored.put({
+        id: randomUUID(),
+        name: nameIn(c, form),
+        code: textOf(form.code).trim(),
+        created_at: now(),
+      });
+      note(c, 'school.create', school);
+      return c.json(school);
+    })
+    .patch('/schools/:school', async (c) => {
+      const form = await bodyOf(c);
+      const { id, name, code } = schoolIn(c, 'school.manage');
+      const school = stored.change(id, {
+        name: form.name === undefined ? name : nameIn(c, form),
+        code: typeof form.code === 'string' ? form.code.trim() : code,
+      });
+      note(c, 'school.update', school);
+      return c.json(school);
+    })
+    .delete('/schools/:school', administrator, (c) => {
+      const school = schoolIn(c, 'school.manage');
+      const school_id = school.id;
+      store.together(() => {
+        for (const part of [
+          campuses,
+          gradeDepartments,
+          schoolClasses,
+          memberships,
+          schoolProfiles,
+        ]) {
+          for (const { id } of part.all({ school_id })) part.delete(id);
+        }
+        for (const { id } of classrooms.all({ school_id })) {
+          classrooms.change(id, { school_id: null, school_class_id: null });
+        }
+        stored.delete(school_id);
+        note(c, 'school.delete', school);
+      });
+      return c.json(true);
+    })
+
+    .post('/schools/:school/campuses', async (c) => {
+      const form = await bodyOf(c);
+      const { id: school_id } = schoolIn(c, 'school.manage');
+      const campus: Campus = {
+        id: randomUUID(),
+        school_id,
+        name: nameIn(c, form),
+        status: statusIn(form),
+      };
+      note(c, 'campus.create', campus);
+      return c.json(campuses.put(campus));
+    })
+    .patch('/schools/:school/campuses/:campus', async (c) => {
+      const form = await bodyOf(c);
+      schoolIn(c, 'school.manage');
+      const { id, status } = partIn(c, campuses, c.req.param('campus'));
+      const campus = campuses.change(id, {
+        name: nameIn(c, form),
+        status: form.status ? statusIn(form) : status,
+      });
+      note(c, 'campus.update', campus);
+      return c.json(campus);
+    })
+    .delete('/schools/:school/campuses/:campus', (c) => {
+      schoolIn(c, 'school.manage');
+      const campus = partIn(c, campuses, c.req.param('campus'));
+      const { id: campus_id } = campus;
+      store.together(() => {
+        for (const part of [gradeDepartments, schoolClasses]) {
+          for (const { id } of part.all({ campus_id })) part.change(id, { campus_id: null });
+        }
+        campuses.delete(campus_id);
+        note(c, 'campus.delete', campus);
+      });
+      return c.json(true);
+    })
+
+    .post('/schools/:school/grade-departments', async (c) => {
+      const form = await bodyOf(c);
+      const { id: school_id } = schoolIn(c, 'school.class.manage');
+      const department: GradeDepartment = {
+        id: randomUUID(),
+        school_id,
+        name: nameIn(c, form),
+        campus_id: linkIn(c, campuses, form.campus_id),
+        type: textOf(form.type) || 'grade',
+        status: statusIn(form),
+      };
+      note(c, 'grade.create', department);
+      return c.json(gradeDepartments.put(department));
+    })
+    .patch('/schools/:school/grade-departments/:department', async (c) => {
+      const form = await bodyOf(c);
+      schoolIn(c, 'school.class.manage');
+      const known = partIn(c, gradeDepartments, c.req.param('department'));
+      const department = gradeDepartments.change(known.id, {
+        name: nameIn(c, form),
+        campus_id:
+          form.campus_id === undefined ? known.campus_id : linkIn(c, campuses, form.campus_id),
+        status: form.status ? statusIn(form) : known.status,
+      });
+      note(c, 'grade.update', department);
+      return c.json(department);
+    })
+    .delete('/schools/:school/grade-departments/:department', (c) => {
+      schoolIn(c, 'school.class.manage');
+      const department = partIn(c, gradeDepartments, c.req.param('department'));
+      const { id: grade_department_id } = department;
+      store.together(() => {
+        for (const { id } of schoolClasses.all({ grade_department_id })) {
+          schoolClasses.change(id, { grade_department_id: null });
+        }
+        gradeDepartments.delete(grade_department_id);
+        note(c, 'grade.delete', department);
+      });
+      return c.json(true);
+    })
+
+    .post('/schools/:school/classes', async (c) => {
+      const form = await bodyOf(c);
+      const { id: school_id } = schoolIn(c, 'school.class.manage');
+      const schoolClass: SchoolClass = {
+        id: randomUUID(),
+        school_id,
+        name: nameIn(c, form),
+        grade: textOf(form.grade).trim(),
+        campus_id: linkIn(c, campuses, form.campus_id),
+        grade_department_id: linkIn(c, gradeDepartments, form.grade_department_id),
+        homeroom_teacher_id: null,
+        status: statusIn(form),
+      };
+      note(c, 'class.create', schoolClass);
+      return c.json(schoolClasses.put(schoolClass));
+    })
+    .patch('/schools/:school/classes/:class', async (c) => {
+      const form = await bodyOf(c);
+      const known = classIn(c, 'school.class.manage');
+      const { grade, campus_id, grade_department_id, homeroom_teacher_id } = form;
+      const change: Partial<SchoolClass> = { name: nameIn(c, form) };
+      if (grade !== undefined) change.grade = textOf(grade).trim();
+      if (campus_id !== undefined) change.campus_id = linkIn(c, campuses, campus_id);
+      if (grade_department_id !== undefined) {
+        change.grade_department_id = linkIn(c, gradeDepartments, grade_department_id);
+      }
+      if (form.status) change.status = statusIn(form);
+      const teacher = textOf(homeroom_teacher_id) || null;
+      if (teacher && !people.get(teacher)) notFound(c);
+      store.together(() => {
+        note(c, 'class.update', schoolClasses.change(known.id, change));
+        if (homeroom_teacher_id !== undefined) {
+          appointHomeroomTeacher(platform, c.var.person, known, teacher);
+        }
+      });
+      return c.json(schoolClasses.get(known.id));
+    })
+    .delete('/schools/:school/classes/:class', (c) => {
+      const schoolClass = classIn(c, 'school.class.manage');
+      const { id: class_id } = schoolClass;
+      store.together(() => {
+        for (const { id } of memberships.all({ class_id })) memberships.delete(id);
+        for (const { id } of classrooms.all({ school_class_id: class_id })) {
+          classrooms.change(id, { school_class_id: null });
+        }
+        schoolClasses.delete(class_id);
+        note(c, 'class.delete', schoolClass);
+      });
+      return c.json(true);
+    })
+
+    .post('/schools/:school/members', async (c) => {
+      const form = await bodyOf(c);
+      const { id: school_id } = schoolIn(c, 'school.member.manage');
+      const role = roleIn(c, form, isSchoolRole);
+      const place = { school_id, class_id: null, user_id: personIn(c, form).id, role };
+      return c.json(shown(takePlace(platform, c.var.person, place, statusIn(form))));
+    })
+    .patch('/schools/:school/members/:member', async (c) => {
+      const form = await bodyOf(c);
+      schoolIn(c, 'school.member.manage');
+      const place = partIn(c, memberships, c.req.param('member'));
+      if (place.class_id) return notFound(c);
+      const role = roleIn(c, form, isSchoolRole);
+      return c.json(shown(takePlace(platform, c.var.person, { ...place, role }, place.status)));
+    })
+    .delete('/schools/:school/members/:member', (c) => {
+      schoolIn(c, 'school.member.manage');
+      const place = partIn(c, memberships, c.req.param('member'));
+      if (place.class_id) return notFound(c);
+      endPlace(platform, c.var.person, place);
+      return c.json(true);
+    })
+
+    .post('/schools/:school/classes/:class/members', async (c) => {
+      const form = await bodyOf(c);
+      const schoolClass = classIn(c, 'class.member.manage');
+      const role = roleIn(c, form, isClassRole);
+      requireClassRole(c, schoolClass, role);
+      const { id: class_id, school_id } = schoolClass;
+      const place = { school_id, class_id, user_id: personIn(c, form).id, role };
+      return c.json(shown(takePlace(platform, c.var.person, place, statusIn(form))));
+    })
+    .patch('/schools/:school/classes/:class/members/:member', async (c) => {
+      const form = await bodyOf(c);
+      const schoolClass = classIn(c, 'class.member.manage');
+      const place = partIn(c, memberships, c.req.param('member'));
+      if (place.class_id !== schoolClass.id) return notFound(c);
+      const role = roleIn(c, form, isClassRole);
+      requireClassRole(c, schoolClass, role);
+      requireClassRole(c, schoolClass, place.role);
+      return c.json(shown(takePlace(platform, c.var.person, { ...place, role }, place.status)));
+    })
+    .delete('/schools/:school/classes/:class/members/:member', (c) => {
+      const schoolClass = classIn(c, 'class.member.manage');
+      const place = partIn(c, memberships, c.req.param('member'));
+      if (place.class_id !== schoolClass.id) return notFound(c);
+      requireClassRole(c, schoolClass, place.role);
+      endPlace(platform, c.var.person, place);
+      return c.json(true);
+    })
+
+    .post('/schools/:school/classes/:class/students/import/preview', async (c) =>
+      c.json(importResult(await importIn(c))),
+    )
+    .post('/schools/:school/classes/:class/students/import/commit', async (c) => {
+      const rows = await importIn(c);
+      importStudents(platform, c.var.person, rows);
+      return c.json(importResult(rows));
+    });
+}

@@ -1,0 +1,187 @@
+import { parseCsv } from '../../src/base/csv.ts';
+import { cleanEmail, cleanPhone } from '../areas/accounts.ts';
+import type { Platform } from '../platform.ts';
+import type { Person, SchoolClass } from '../records.ts';
+import { keepProfile, openAccount } from './accounts.ts';
+import { takePlace } from './members.ts';
+
+/** The columns of a list of students, as school offices may name them. */
+const COLUMNS = {
+  name: ['姓名', '名字', 'student_name'],
+  email: ['邮箱', '学生邮箱'],
+  phone: ['手机', '手机号', '电话'],
+  role: ['角色'],
+  student_no: ['学号', 'student_number'],
+  school_class_id: ['班级', '班级编号', 'class_id'],
+  parent_email: ['家长邮箱'],
+  group: ['分组', '小组'],
+  note: ['备注'],
+};
+type Column = keyof typeof COLUMNS;
+const columnIn = (title: string) => {
+  const plain = title
+    .toLowerCase()
+    .replaceAll('e-mail', 'email')
+    .replaceAll(/[\s_-]+/g, '_');
+  return Object.entries(COLUMNS).find(([name, others]) => [name, ...others].includes(plain))?.[0];
+};
+
+export interface StudentRow extends Partial<Record<Column, string>> {
+  row_number: number;
+  status: 'created' | 'updated' | 'error';
+  message: string;
+  /** Into which class the student comes; null for a row with a mistake. */
+  into: SchoolClass | null;
+  person: Person | undefined;
+}
+
+type Say = (chinese: string, english: string) => string;
+
+/** What each row of a list would do. Nothing happens yet; null when it has no column of addresses. */
+export function readStudents(
+  platform: Platform,
+  target: SchoolClass,
+  text: string,
+  say: Say,
+): StudentRow[] | null {
+  const [titles = [], ...lines] = parseCsv(text);
+  const columns = titles.map(columnIn);
+  if (!columns.includes('email')) return null;
+
+  const { memberships, people, schoolClasses } = platform;
+  const classes = schoolClasses.all({ school_id: target.school_id });
+  /** The row in which each address and number was first. */
+  const seen = new Map<string, number>();
+
+  return lines.map((line, index): StudentRow => {
+    const row_number = index + 2;
+    const cells: Partial<Record<Column, string>> = Object.fromEntries(
+      columns.flatMap((column, place) => (column ? [[column, line[place] ?? '']] : [])),
+    );
+    const { name = '', email: written = '', phone: given = '', role = '' } = cells;
+    const wrong = (chinese: string, english: string): StudentRow => ({
+      ...cells,
+      row_number,
+      status: 'error',
+      message: say(`第 ${row_number} 行：${chinese}`, `Row ${row_number}: ${english}`),
+      into: null,
+      person: undefined,
+    });
+
+    if (line.length > titles.length) {
+      return wrong(
+        `这一行有 ${line.length} 格，应为 ${titles.length} 格；含逗号的内容请加双引号`,
+        `it has ${line.length} cells instead of ${titles.length}; put text with a comma in quotes`,
+      );
+    }
+    const email = cleanEmail(written);
+    if (!email) return wrong('缺少邮箱', 'the email address is missing');
+    if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) {
+      return written.includes('＠')
+        ? wrong(`邮箱 ${written} 格式不对，请用半角 @`, `${written} needs a plain @`)
+        : wrong(`邮箱 ${written} 格式不对`, `${written} is not a valid email address`);
+    }
+    const phone = cleanPhone(given);
+    if (given && (!/^1[3-9]\d{9}$/.test(phone) || /e\+/i.test(given))) {
+      return wrong(
+        '手机号不完整，请把这一列设为文本后重新填写',
+        'the phone number is not complete; format this column as text and fill it in again',
+      );
+    }
+    if (role && !['student', '学生'].includes(role.toLowerCase())) {
+      return wrong(
+        `这里只能导入学生，不能导入“${role}”`,
+        `only students can be imported, not "${role}"`,
+      );
+    }
+    const wanted = cells.school_class_id;
+    const into = wanted ? classes.find(({ id }) => id === wanted) : target;
+    if (!into) {
+      const meant = classes.find(({ name: title }) => bare(title) === bare(wanted!));
+      return wrong(
+        `找不到班级 ${wanted}${meant ? `，${meant.name}的编号是 ${meant.id}` : ''}`,
+        `there is no class ${wanted}${meant ? `; the ID of ${meant.name} is ${meant.id}` : ''}`,
+      );
+    }
+    for (const [contact, chinese, english] of [
+      [email, '邮箱', 'email address'],
+      [phone, '手机号', 'phone number'],
+    ]) {
+      const first = contact && seen.get(contact);
+      if (first) {
+        return wrong(
+          `${chinese}与第 ${first} 行重复，每名学生要有自己的${chinese}`,
+          `the ${english} is that of row ${first}; each student needs one of their own`,
+        );
+      }
+    }
+    const person = people.find({ email });
+    if (!person && !name) return wrong('缺少姓名', 'the name is missing');
+    if (!person && phone && people.find({ phone })) {
+      return wrong('这个手机号属于另一个账号', 'the phone number belongs to another account');
+    }
+    for (const contact of [email, phone]) if (contact) seen.set(contact, row_number);
+
+    const row = { ...cells, email, phone, row_number, into, person };
+    if (!person) {
+      const message = say(`新账号，加入${into.name}`, `New account, joins ${into.name}`);
+      return { ...row, status: 'created', message };
+    }
+    const isThere = memberships.find({ class_id: into.id, user_id: person.id, status: 'active' });
+    const message = isThere
+      ? say(`已经在${into.name}`, `Already in ${into.name}`)
+      : say(`已有账号，加入${into.name}`, `Has an account, joins ${into.name}`);
+    return { ...row, status: 'updated', message };
+  });
+}
+
+/** "八年级1班" is meant for "八年级（1）班". */
+const bare = (name: string) => name.replaceAll(/[\s()（）]/g, '');
+
+/**
+ * Brings in every row without a mistake, all of them or none. A new account has no password: its person
+ * sets one with a code to the address.
+ */
+export function importStudents(platform: Platform, actor: Person, rows: StudentRow[]) {
+  platform.store.together(() => {
+    for (const { into, person, name, email, phone, student_no, group, note } of rows) {
+      if (!into) continue;
+      const { id: class_id, school_id } = into;
+      const role = 'student';
+      const profile = { student_no, group, note };
+      if (person) {
+        const place = { school_id, class_id, user_id: person.id };
+        // Who teaches there goes on doing so.
+        const held = platform.memberships.find({ class_id, user_id: person.id });
+        if (held?.status !== 'active') takePlace(platform, actor, { ...place, role });
+        keepProfile(platform, { user_id: person.id, school_id, ...profile });
+      } else {
+        const login = { name, email, phone, password: null };
+        openAccount(platform, actor, {
+          login,
+          school_id,
+          role,
+          inClass: { class_id, role },
+          profile,
+        });
+      }
+    }
+  });
+}
+
+/** The answer about a list, as a page shows it. */
+export const importResult = (rows: StudentRow[]) => ({
+  rows: rows.map(({ row_number, email, name, status, message, parent_email }) => ({
+    row_number,
+    email,
+    name,
+    status,
+    message,
+    parent_email,
+  })),
+  total_count: rows.length,
+  created_count: rows.filter(({ status }) => status === 'created').length,
+  updated_count: rows.filter(({ status }) => status === 'updated').length,
+  pending_count: 0,
+  error_count: rows.filter(({ status }) => status === 'error').length,
+});
