@@ -18,11 +18,13 @@ interface Place {
   placement: Placement;
   /** Pixels along the anchor and away from it. */
   distance: [along: number, away: number];
+  /** Tells when the anchor has moved without the page, and gives the way to stop that. */
+  heed?: (hasMoved: () => void) => () => void;
 }
 
 /** Keeps a box beside its place in a text that may scroll, and above the dialog around it. */
 export const floatBeside =
-  ({ text, anchor, placement, distance: [along, away] }: Place): Attachment<HTMLElement> =>
+  ({ text, anchor, placement, distance: [along, away], heed }: Place): Attachment<HTMLElement> =>
   (box) => {
     popoverHome(text).append(box);
     box.style.position = 'fixed';
@@ -36,8 +38,10 @@ export const floatBeside =
     };
     // Where the text reads its state, the box isn't made anew when that changes.
     const stop = untrack(() => autoUpdate(anchor, box, () => void place()));
+    const leave = heed?.(() => void place());
     return () => {
       stop();
+      leave?.();
       box.remove();
     };
   };
