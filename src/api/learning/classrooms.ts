@@ -42,6 +42,7 @@ export interface ClassroomDashboard {
   completion_rate?: number;
   average_exam_score?: number | string;
   needs_attention?: StudentFigures[];
+  top_weak_points?: { name: string; count: number }[];
   task_type_counts?: Record<string, number>;
   task_status_counts?: Record<string, number>;
 }

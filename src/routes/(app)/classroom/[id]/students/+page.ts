@@ -1,3 +1,4 @@
-import { page } from '#app/pageInfo.ts';
+import { redirect } from '@sveltejs/kit';
 
-export const load = page('AI Classroom');
+export const load = ({ params }: { params: { id: string } }) =>
+  redirect(302, `/classroom/${encodeURIComponent(params.id)}?tab=students`);

@@ -1,0 +1,80 @@
+import {
+  getClassroom,
+  type ClassroomMember,
+  type ClassroomPermissions,
+  type ClassroomWorkspace,
+} from '#api/learning/classrooms.ts';
+import type { Assignment, ClassroomTask } from '#api/learning/classroomTasks.ts';
+import { latest } from '#base/latest.ts';
+import { textKey } from '#base/textKey.ts';
+import { PageActions } from '#components/common/pageActions.svelte.ts';
+
+/** One classroom as its page shows it; every tab reads it here, and asks it to read itself again. */
+export class ClassroomDesk {
+  readonly id: string;
+  readonly actions = new PageActions();
+  loading = $state(true);
+  workspace = $state.raw<ClassroomWorkspace>();
+  /** Grows with each reading: tabs with lists of their own read them again. */
+  workspaceRevision = $state(0);
+  /** A task that another tab wants to see. */
+  focusTask = $state.raw<ClassroomTask>();
+
+  readonly classroom = $derived(this.workspace?.classroom);
+  readonly members: ClassroomMember[] = $derived(this.workspace?.members ?? []);
+  readonly students = $derived(this.members.filter(({ role }) => role === 'student'));
+  readonly tasks: ClassroomTask[] = $derived(this.workspace?.tasks ?? []);
+  readonly assignments: Assignment[] = $derived(this.workspace?.assignments ?? []);
+  readonly dashboard = $derived(this.workspace?.dashboard ?? {});
+  readonly may: ClassroomPermissions = $derived(this.workspace?.permissions ?? {});
+  readonly canManage = $derived(this.workspace?.can_manage === true);
+
+  readonly #read = latest(getClassroom);
+
+  constructor(id: string) {
+    this.id = id;
+  }
+
+  /** Silently behind what is shown, unless there is nothing yet. */
+  refresh = async () => {
+    try {
+      const workspace = await this.#read(this.id);
+      if (!workspace) return;
+      this.workspace = workspace;
+      this.workspaceRevision += 1;
+    } catch (failure) {
+      this.actions.fail(failure, textKey('Failed to load classroom'));
+    }
+  };
+
+  async load() {
+    this.loading = true;
+    this.actions.clear();
+    await this.refresh();
+    this.loading = false;
+  }
+
+  /**
+   * What a tab does: one thing of a name at a time, a failure is told in the line above, and the workspace
+   * is read again after a success. Answers whether it succeeded.
+   */
+  async runTabAction(
+    name: string,
+    action: () => Promise<unknown>,
+    fallback: string,
+    { reload = true } = {},
+  ): Promise<boolean> {
+    return this.actions.run(
+      name,
+      async () => {
+        await action();
+        if (reload) await this.refresh();
+      },
+      fallback,
+    );
+  }
+
+  close() {
+    this.#read.cancel();
+  }
+}
