@@ -27,7 +27,14 @@ const everything =
 const pages: Visit[] = [
   { at: '/access', shows: '登录', refuses: /identity\/me/ },
   { at: '/no/such/page', as: student, shows: '这里还没有被画进地图' },
-  { at: '/family', as: student, shows: '这一页还在建设中' },
+  { at: '/edu', as: student, shows: '这一页还在建设中' },
+  { at: '/family', as: 'parent', shows: '陈雨桐' },
+  { at: '/classroom', as: student, shows: '加入课堂' },
+  { at: '/classroom/yunshan-8-3', as: teacher, shows: '需要关注的学生', opens: ['管理'] },
+  { at: '/classroom/yunshan-8-3?tab=tasks', as: student, shows: '我的课堂任务' },
+  { at: '/classroom/yunshan-8-3?tab=students', as: teacher, shows: '学生档案' },
+  { at: '/classroom/yunshan-8-3?tab=mastery', as: teacher, shows: '全班薄弱点' },
+  { at: '/classroom/yunshan-8-3?tab=notifications', as: teacher, shows: '发过的通知' },
   { at: '/exam?exam=exam-pythagoras', as: student, shows: '7²+24²=49+576=625' },
   {
     at: '/exam?id=exam-pythagoras',
