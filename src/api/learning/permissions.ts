@@ -74,6 +74,8 @@ export interface PermissionAuditLog {
   actor_user_id?: string;
   resource_type?: string;
   resource_id?: string;
+  /** What the resource is called, where that is known. */
+  resource_name?: string;
   /** Unix seconds. */
   created_at: number;
 }

@@ -24,7 +24,7 @@ export interface GradeDepartment {
 export interface SchoolClass {
   id: string;
   name: string;
-  grade?: string;
+  grade?: string | null;
   campus_id?: string | null;
   grade_department_id?: string | null;
   homeroom_teacher_id?: string | null;

@@ -1,0 +1,253 @@
+import { get } from 'svelte/store';
+import {
+  createTarnisEducationAccount,
+  inviteStudentParent,
+  setTarnisEducationAccountLoginStatus,
+} from '#api/education.ts';
+import { toErrorMessage } from '#api/errorText.ts';
+import {
+  commitTarnisPermissionStudentImport,
+  deleteTarnisPermissionClassMember,
+  deleteTarnisPermissionSchoolMember,
+  previewTarnisPermissionStudentImport,
+  type SchoolMembership,
+  type StudentImportResult,
+  updateTarnisPermissionClassMember,
+  updateTarnisPermissionSchoolMember,
+  upsertTarnisPermissionClassMember,
+  upsertTarnisPermissionSchoolMember,
+} from '#api/learning/schools.ts';
+import { searchUsers } from '#api/people.ts';
+import { readSessionToken } from '#api/sessionToken.ts';
+import { latest } from '#base/latest.ts';
+import { textKey } from '#base/textKey.ts';
+import { PageActions } from '#components/common/pageActions.svelte.ts';
+import { i18n } from '#locales/i18n.ts';
+import { parseUserIdentifier } from '#school/people.ts';
+import type { SchoolWorkspace } from '#school/schoolWorkspace.svelte.ts';
+
+export const IMPORT_HEADER =
+  'name,email,phone,role,student_no,school_class_id,parent_email,group,note';
+
+/** The school itself, or the class in scope. */
+export type Circle = 'school' | 'class';
+
+export interface InitialCredential {
+  email: string;
+  name?: string;
+  password: string;
+}
+interface ParentLinkResult {
+  student_email: string;
+  parent_email: string;
+  ok: boolean;
+  error?: string;
+}
+
+/** Who belongs to the chosen school and class: what is typed about them, and what is done. */
+export class SchoolMembers {
+  readonly actions = new PageActions();
+
+  account = $state({ email: '', name: '', studentNo: '', role: 'student' });
+  /** Whom to add, and as what. */
+  added = $state({
+    school: { identifier: '', role: 'principal' },
+    class: { identifier: '', role: 'student' },
+  });
+  removal = $state.raw<{ circle: Circle; member: SchoolMembership }>();
+  /** The password of a new account, which nobody can ask for again. */
+  credential = $state.raw<InitialCredential>();
+
+  csv = $state(`${IMPORT_HEADER}\n`);
+  imported = $state.raw<StudentImportResult>();
+  parentLinks = $state.raw<ParentLinkResult[]>([]);
+
+  studentQuery = $state('');
+  student = $state.raw<{ id: string; name?: string; email?: string }>();
+  /** What the search for a student says where it found none. */
+  studentError = $state('');
+
+  readonly #workspace: SchoolWorkspace;
+  // The class in scope, until another one is chosen for the account.
+  #accountClass = $derived.by(() => this.#workspace.classId);
+
+  constructor(workspace: SchoolWorkspace) {
+    this.#workspace = workspace;
+  }
+
+  get accountClassId() {
+    const isThere = this.#workspace.classes.some(({ id }) => id === this.#accountClass);
+    return isThere ? this.#accountClass : '';
+  }
+  set accountClassId(id: string) {
+    this.#accountClass = id;
+  }
+
+  async createAccount() {
+    const { schoolId } = this.#workspace;
+    const { role } = this.account;
+    const email = this.account.email.trim();
+    const name = this.account.name.trim();
+    if (!schoolId) {
+      this.actions.error = textKey('Select a school first');
+      return;
+    }
+    if (!email || !name) return;
+
+    const create = async () => {
+      this.credential = undefined;
+      const answer = await createTarnisEducationAccount({
+        email,
+        name,
+        student_no: this.account.studentNo.trim() || undefined,
+        school_id: schoolId,
+        school_class_id: this.accountClassId || undefined,
+        school_role: role,
+        class_role: role === 'student' ? 'student' : 'homeroom_teacher',
+        force_password_change: true,
+        delivery_types: ['excel'],
+      });
+      // The account is there, whatever fails from here on: its password shows now or never.
+      const password = answer.initial_password || answer.password;
+      if (password) this.credential = { email, name, password };
+      Object.assign(this.account, { email: '', name: '', studentNo: '' });
+      try {
+        if (role !== 'student' && answer.user?.id) {
+          const member = { user_id: answer.user.id, role, status: 'active' };
+          await upsertTarnisPermissionSchoolMember(schoolId, member);
+        }
+      } finally {
+        await this.#workspace.load();
+      }
+    };
+    await this.actions.run('account', create, textKey('Failed to create account'));
+  }
+
+  /** Something that changes who is a member, and then the members as they are now. */
+  #change = (name: string, change: () => Promise<unknown>, fallback: string) =>
+    this.actions.run(
+      name,
+      async () => {
+        await change();
+        await this.#workspace.load();
+      },
+      fallback,
+    );
+
+  async add(circle: Circle) {
+    const { schoolId, classId } = this.#workspace;
+    const { identifier, role } = this.added[circle];
+    if (!schoolId || !identifier.trim() || (circle === 'class' && !classId)) return;
+    const member = { ...parseUserIdentifier(identifier), role, status: 'active' };
+    const add = async () => {
+      await (circle === 'school'
+        ? upsertTarnisPermissionSchoolMember(schoolId, member)
+        : upsertTarnisPermissionClassMember(schoolId, classId, member));
+      this.added[circle].identifier = '';
+    };
+    await this.#change(`add ${circle}`, add, textKey('Failed to save member'));
+  }
+
+  async changeRole(circle: Circle, { id }: SchoolMembership, role: string) {
+    const { schoolId, classId } = this.#workspace;
+    if (!schoolId || !id) return false;
+    const change = () =>
+      circle === 'school'
+        ? updateTarnisPermissionSchoolMember(schoolId, id, { role })
+        : updateTarnisPermissionClassMember(schoolId, classId, id, { role });
+    return this.#change(`role ${id}`, change, textKey('Failed to save member'));
+  }
+
+  async remove() {
+    const { schoolId, classId } = this.#workspace;
+    if (!this.removal || !schoolId) return;
+    const { circle, member } = this.removal;
+    const remove = () =>
+      circle === 'school'
+        ? deleteTarnisPermissionSchoolMember(schoolId, member.id)
+        : deleteTarnisPermissionClassMember(schoolId, classId, member.id);
+    const fallback = textKey('Failed to remove the member from this organization');
+    await this.#change(`remove ${member.id}`, remove, fallback);
+  }
+
+  async setLogin({ user_id, user }: SchoolMembership, enabled: boolean) {
+    const { schoolId } = this.#workspace;
+    const account = user_id || user?.id;
+    if (!schoolId || !account) return;
+    const request = { school_id: schoolId, enabled };
+    const change = () => setTarnisEducationAccountLoginStatus(account, request);
+    await this.#change(`login ${account}`, change, textKey('Failed to update account status'));
+  }
+
+  #list = () => ({ csv_text: this.csv, default_status: 'active' });
+
+  async previewImport() {
+    const { schoolId, classId } = this.#workspace;
+    if (!schoolId || !classId) return;
+    const preview = async () => {
+      this.imported = undefined;
+      this.imported = await previewTarnisPermissionStudentImport(schoolId, classId, this.#list());
+    };
+    await this.actions.run('import', preview, textKey('The list could not be read. Try again.'));
+  }
+
+  async commitImport() {
+    const { schoolId, classId } = this.#workspace;
+    if (!schoolId || !classId) return;
+    const commit = async () => {
+      // What a preview has promised must not look like what has happened.
+      this.imported = undefined;
+      const result = await commitTarnisPermissionStudentImport(schoolId, classId, this.#list());
+      this.imported = result;
+      await this.#workspace.load();
+      await this.#inviteParents(result);
+      const count = (result.created_count ?? 0) + (result.updated_count ?? 0);
+      return get(i18n).t('{{count}} students imported', { count });
+    };
+    await this.actions.run('import', commit, textKey('The students were not imported. Try again.'));
+  }
+
+  async #inviteParents({ rows = [] }: StudentImportResult) {
+    this.parentLinks = [];
+    const pairs = rows
+      .filter(({ status }) => status === 'created' || status === 'updated')
+      .map(({ email = '', parent_email = '' }) => [email.trim(), parent_email.trim()])
+      .filter(([student, parent]) => student && parent);
+    this.parentLinks = await Promise.all(
+      pairs.map(async ([student_email, parent_email]): Promise<ParentLinkResult> => {
+        try {
+          const student = await findByEmail(student_email);
+          if (!student) throw textKey('student not found');
+          await inviteStudentParent(student.id, { parent_email });
+          return { student_email, parent_email, ok: true };
+        } catch (failure) {
+          return { student_email, parent_email, ok: false, error: toErrorMessage(failure) };
+        }
+      }),
+    );
+  }
+
+  readonly #find = latest(findByEmail);
+
+  async findStudent() {
+    this.student = undefined;
+    this.studentError = '';
+    const email = this.studentQuery.trim();
+    if (!email) return;
+    try {
+      const found = await this.#find(email);
+      if (this.studentQuery.trim() !== email) return;
+      this.student = found;
+      if (!found) this.studentError = textKey('student not found');
+    } catch (failure) {
+      this.studentError = toErrorMessage(failure);
+    }
+  }
+}
+
+async function findByEmail(email: string) {
+  const wanted = email.toLowerCase();
+  const answer = await searchUsers(readSessionToken(), wanted);
+  const users = Array.isArray(answer) ? answer : answer.users;
+  return users.find((person) => person.email?.toLowerCase() === wanted);
+}
