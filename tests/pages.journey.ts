@@ -108,6 +108,17 @@ const pages: Visit[] = [
     shows: 'Tarnis Standard',
     opens: ['更多选项', '添加连接', '设置模型'],
   },
+  { at: '/control/tarnis', as: admin, shows: '创建学校', opens: ['删除东校区'] },
+  {
+    at: '/control/tarnis?tab=members',
+    as: admin,
+    first: (page) => page.getByLabel('班级', { exact: true }).first().selectOption('yunshan-8-3'),
+    shows: '班级成员 · 八年级（3）班',
+    opens: ['移除'],
+  },
+  { at: '/control/tarnis?tab=inspect', as: admin, shows: '模拟操作' },
+  { at: '/control/tarnis?tab=resources', as: admin, shows: '考试与监考' },
+  { at: '/control/tarnis?tab=templates', as: admin, shows: '模板不能修改' },
   {
     at: '/studio/models/create',
     as: admin,

@@ -14,12 +14,13 @@ export class Answer<Value> {
     this.#fallback = fallback;
   }
 
-  readonly #ask = latest((question: () => Promise<Value>) =>
-    question().then(
-      (value): Outcome<Value> => ({ value }),
-      (failure): Outcome<Value> => ({ failure }),
-    ),
-  );
+  readonly #ask = latest(async (question: () => Promise<Value>): Promise<Outcome<Value>> => {
+    try {
+      return { value: await question() };
+    } catch (failure) {
+      return { failure };
+    }
+  });
 
   /** Answers whether it went well; an overtaken question leaves the word to its successor. */
   async load(question: () => Promise<Value>): Promise<boolean> {

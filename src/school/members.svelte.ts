@@ -197,18 +197,26 @@ export class SchoolMembers {
     const commit = async () => {
       // What a preview has promised must not look like what has happened.
       this.imported = undefined;
+      this.parentLinks = [];
       const result = await commitTarnisPermissionStudentImport(schoolId, classId, this.#list());
       this.imported = result;
       await this.#workspace.load();
       await this.#inviteParents(result);
-      const count = (result.created_count ?? 0) + (result.updated_count ?? 0);
-      return get(i18n).t('{{count}} students imported', { count });
+      const { created_count = 0, updated_count = 0, error_count: errors = 0 } = result;
+      const count = created_count + updated_count;
+      if (!count) throw textKey('No student was imported. Correct the rows with mistakes first.');
+      const { t } = get(i18n);
+      return errors
+        ? t('{{count}} students imported. Rows left out because of mistakes: {{errors}}', {
+            count,
+            errors,
+          })
+        : t('{{count}} students imported', { count });
     };
     await this.actions.run('import', commit, textKey('The students were not imported. Try again.'));
   }
 
   async #inviteParents({ rows = [] }: StudentImportResult) {
-    this.parentLinks = [];
     const pairs = rows
       .filter(({ status }) => status === 'created' || status === 'updated')
       .map(({ email = '', parent_email = '' }) => [email.trim(), parent_email.trim()])

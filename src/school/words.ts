@@ -103,6 +103,7 @@ const LABELS = {
     final_decision: 'Final decision',
   }),
   verdict: textKeys({ pass: 'Pass', fail: 'Fail', info: 'Informational note' }),
+  binding: textKeys({ active: 'Bound', pending: 'Waiting for the parent' }),
   imported: textKeys({
     created: 'Import - New',
     updated: 'Import - Known',
