@@ -16,11 +16,11 @@ async function insideShell(page: Page, script: ShellScript = {}) {
 
 type Shell = { Capacitor: { scripted: ScriptedShell } };
 
-const emit = (page: Page, event: string, detail: object) =>
+const emit = (page: Page, event: string, detail: object, service: 'App' | 'Keyboard' = 'App') =>
   page.evaluate(
-    ([name, record]) =>
-      (window as unknown as Shell).Capacitor.scripted.emit('App', name as string, record),
-    [event, detail] as const,
+    ([from, name, record]) =>
+      (window as unknown as Shell).Capacitor.scripted.emit(from, name, record),
+    [service, event, detail] as const,
   );
 
 const calls = (page: Page) =>
@@ -40,21 +40,26 @@ function countLoads(page: Page) {
   return loads;
 }
 
-test('the link that opened the app is followed once, wherever it leads on', async ({ page }) => {
-  await insideShell(page, { App: { getLaunchUrl: { url: 'tarnis://moments' } }, Network });
-  const loads = countLoads(page);
-  await page.goto('/');
-  // Nobody has signed in yet.
-  await expect(page).toHaveURL(/\/(access|community)/);
-  await page.waitForTimeout(1500);
-  expect(loads).toEqual(['/']);
+for (const [link, isSignedIn, end] of [
+  ['tarnis://moments', true, '/community'],
+  ['tarnis://projects', false, '/access?redirect=%2Fprojects'],
+] as const)
+  test(`the app opens ${link} once, wherever that leads on`, async ({ page }) => {
+    await insideShell(page, { App: { getLaunchUrl: { url: link } }, Network });
+    if (isSignedIn) await signInNewcomer(page);
+    const loads = countLoads(page);
+    await page.goto('/');
+    await expect(page).toHaveURL(end);
+    await page.waitForTimeout(1500);
+    await expect(page).toHaveURL(end);
+    expect(loads).toEqual(['/']);
 
-  await signInNewcomer(page);
-  await page.goto('/projects');
-  await started(page);
-  await page.waitForTimeout(500);
-  await expect(page).toHaveURL('/projects');
-});
+    await signInNewcomer(page);
+    await page.goto('/knowledge');
+    await started(page);
+    await page.waitForTimeout(500);
+    await expect(page).toHaveURL('/knowledge');
+  });
 
 test('back closes what is open, then leads back; foreign addresses lead nowhere', async ({
   page,
@@ -104,4 +109,27 @@ test('a photo of the phone joins the question, and the notebook reads another', 
   const reading = page.waitForRequest('**/extract/image/*');
   await page.getByRole('button', { name: '拍照' }).click();
   await reading;
+});
+
+test('the composer lies right above the keyboard, whether or not the page gives way', async ({
+  page,
+}) => {
+  await insideShell(page, { Network });
+  await signInNewcomer(page);
+  await page.goto('/');
+  await started(page);
+  const inset = () =>
+    page.evaluate(() =>
+      getComputedStyle(document.documentElement).getPropertyValue('--tn-keyboard-inset'),
+    );
+  const keyboard = { keyboardHeight: 300 };
+  await emit(page, 'keyboardDidShow', keyboard, 'Keyboard');
+  await expect.poll(inset).toBe('300px');
+  await emit(page, 'keyboardDidHide', {}, 'Keyboard');
+  await expect.poll(inset).toBe('0px');
+
+  await page.setViewportSize({ width: 390, height: 544 });
+  await emit(page, 'keyboardDidShow', keyboard, 'Keyboard');
+  await expect(page.locator('html')).toHaveClass(/tn-native-keyboard-open/);
+  await expect.poll(inset).toBe('0px');
 });

@@ -32,8 +32,20 @@ export async function followNativeKeyboard(keep: (stop: () => void) => void) {
   let lastOverflow = 0;
   const isOpen = () => classList.contains(KEYBOARD_OPEN[1]);
 
+  // Most phones make the page lower for their keyboard: what it has lost already isn't covered.
+  const tallest = new Map<number, number>();
+  function lostHeight() {
+    const { layoutHeight } = readKeyboardViewportMetrics(0);
+    const known = Math.max(layoutHeight, tallest.get(window.innerWidth) ?? 0);
+    tallest.set(window.innerWidth, known);
+    return known - layoutHeight;
+  }
+  lostHeight();
+  keep(on(window, 'resize', lostHeight));
+
   function apply() {
-    const inset = computeKeyboardInset(readKeyboardViewportMetrics(reported)) + correction;
+    const covering = Math.max(0, reported - lostHeight());
+    const inset = computeKeyboardInset(readKeyboardViewportMetrics(covering)) + correction;
     for (const name of HEIGHTS) style.setProperty(name, `${Math.max(0, Math.round(inset))}px`);
     style.setProperty(MOBILE_HEIGHT, '0px');
   }
