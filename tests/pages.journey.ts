@@ -112,7 +112,7 @@ const pages: Visit[] = [
   {
     at: '/control/tarnis?tab=members',
     as: admin,
-    first: (page) => page.getByLabel('班级', { exact: true }).first().selectOption('yunshan-8-3'),
+    first: (page) => page.locator('#selected-class').selectOption('yunshan-8-3'),
     shows: '班级成员 · 八年级（3）班',
     opens: ['移除'],
   },

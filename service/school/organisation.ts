@@ -22,16 +22,17 @@ export function organisationFor(
   const { campuses, people, schoolClasses, schools } = platform;
   const run = schools
     .all()
-    .filter(({ id }) => maySchool(platform, person, 'school.class.manage', { school_id: id }));
-  const wanted = query.trim().toLowerCase();
+    .filter(({ id }) => maySchool(platform, person, 'school.class.manage', { school_id: id }))
+    .map((school) => ({ school, ...partsOf(platform, school) }));
   const facts = factsOf(platform, run);
+  const wanted = query.trim().toLowerCase();
   const groups = run
-    .filter((school) => !wanted || textOf(platform, school, facts).includes(wanted))
+    .filter((parts) => !wanted || textOf(parts, facts).includes(wanted))
     .slice(from, from + count)
-    .map((school) => groupOf(platform, school, facts));
+    .map((parts) => groupOf(parts, facts));
 
   const sum = (records: typeof campuses | typeof schoolClasses) =>
-    run.reduce((total, { id }) => total + records.count({ school_id: id }), 0);
+    run.reduce((total, { school }) => total + records.count({ school_id: school.id }), 0);
   const isOrdinary = ({ role }: PersonFacts) => role === 'user';
   const summary = {
     school_count: run.length,
@@ -46,36 +47,35 @@ export function organisationFor(
   return { groups, summary };
 }
 
-/** Everybody with a place in one of these schools, read at once. */
-function factsOf({ memberships, people }: Platform, schools: School[]) {
-  const ids = schools.flatMap(({ id }) => memberships.all({ school_id: id }));
-  const members = people.brief([...new Set(ids.map(({ user_id }) => user_id))], PERSON_FACTS);
-  return new Map<string, PersonFacts>(members.map((member) => [member.id, member]));
-}
-
+/** A school with thousands of members is read once. */
 function partsOf(platform: Platform, { id: school_id }: School) {
   const { campuses, gradeDepartments, memberships, schoolClasses } = platform;
   return {
     campuses: campuses.all({ school_id }),
-    grade_departments: gradeDepartments.all({ school_id }),
+    departments: gradeDepartments.all({ school_id }),
     classes: schoolClasses.all({ school_id }),
     places: memberships.all({ school_id }),
   };
 }
+type Parts = ReturnType<typeof partsOf> & { school: School };
+type Facts = Map<string, PersonFacts>;
+
+function factsOf({ people }: Platform, schools: Parts[]): Facts {
+  const ids = new Set(schools.flatMap(({ places }) => places.map(({ user_id }) => user_id)));
+  return new Map(people.brief([...ids], PERSON_FACTS).map((member) => [member.id, member]));
+}
 
 /** All that a school is found by. */
-function textOf(platform: Platform, school: School, facts: Map<string, PersonFacts>) {
-  const { places, ...parts } = partsOf(platform, school);
-  const names = Object.values(parts)
-    .flat()
-    .map(({ name }) => name);
-  const members = places.map(({ user_id }) => facts.get(user_id));
-  const contacts = members.map((member) => `${member?.name ?? ''}\n${member?.email ?? ''}`);
+function textOf({ school, places, campuses, departments, classes }: Parts, facts: Facts) {
+  const names = [...campuses, ...departments, ...classes].map(({ name }) => name);
+  const contacts = places.map(({ user_id }) => {
+    const { name = '', email = '' } = facts.get(user_id) ?? {};
+    return `${name}\n${email}`;
+  });
   return [school.name, school.code, ...names, ...contacts].join('\n').toLowerCase();
 }
 
-function groupOf(platform: Platform, school: School, facts: Map<string, PersonFacts>) {
-  const { campuses, grade_departments, classes, places } = partsOf(platform, school);
+function groupOf({ school, places, campuses, departments, classes }: Parts, facts: Facts) {
   const within = Map.groupBy(
     places.toSorted((one, other) => rankOf(one) - rankOf(other)),
     ({ class_id }) => class_id,
@@ -87,12 +87,12 @@ function groupOf(platform: Platform, school: School, facts: Map<string, PersonFa
     school: { id: school.id, name: school.name, code: school.code },
     summary: {
       campus_count: campuses.length,
-      grade_department_count: grade_departments.length,
+      grade_department_count: departments.length,
       class_count: classes.length,
       member_count: members.length,
     },
     campuses,
-    grade_departments,
+    grade_departments: departments,
     classes: classes.map((schoolClass) => ({ ...schoolClass, members: membersIn(schoolClass.id) })),
     members,
   };

@@ -19,6 +19,8 @@ import { Answer } from '#school/answer.svelte.ts';
 export class SchoolWorkspace {
   readonly tree = new Answer<SchoolOrgTree>(textKey('Failed to load school permissions'));
   query = $state('');
+  /** What the schools on screen were searched for. */
+  searched = $state('');
   schoolId = $state('');
   /** Empty for all classes. */
   classId = $state('');
@@ -55,6 +57,7 @@ export class SchoolWorkspace {
   async load() {
     const filter = { query: this.query, limit: 50, offset: 0 };
     if (!(await this.tree.load(() => listTarnisPermissionSchools(filter)))) return;
+    this.searched = filter.query.trim();
     if (!this.groups.some(({ school }) => school.id === this.schoolId)) {
       this.schoolId = this.groups.at(0)?.school.id ?? '';
     }

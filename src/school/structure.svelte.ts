@@ -171,10 +171,7 @@ export class SchoolStructure {
       this.actions.error = NAME_NEEDED[level];
       return;
     }
-    await this.#change(async (schoolId) => {
-      await this.#save[level](schoolId, id, name);
-      this.cancel();
-    });
+    if (await this.#change((schoolId) => this.#save[level](schoolId, id, name))) this.cancel();
   }
 
   readonly #save: Record<Level, (schoolId: string, id: string, name: string) => Promise<unknown>> =
