@@ -40,11 +40,15 @@ function pageCode() {
       css.map((file) => `<link rel="preload" as="style" href="/${file}">`),
     ),
   ];
-  const texts = parts.texts.replace(
-    /%texts\.([\w-]+)%/g,
-    (_, locale) => `/${built[`virtual:catalog/chats/${locale}`].file}`,
-  );
-  return `${links.join('')}<script>${texts}</script>`;
+  const messages = files.find(({ name }) => name === 'messages');
+  const later: Record<string, string | undefined> = {
+    'texts.en-US': built['virtual:catalog/chats/en-US'].file,
+    'texts.zh-CN': built['virtual:catalog/chats/zh-CN'].file,
+    'messages.code': messages?.file,
+    'messages.style': messages?.css?.[0],
+  };
+  const script = parts.code.replace(/%([\w.-]+)%/g, (_, name) => `/${later[name]}`);
+  return `${links.join('')}<script>${script}</script>`;
 }
 
 /** Fills the parts of the start-up page in. Stylesheets stand behind the boot scene, which paints without them. */

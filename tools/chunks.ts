@@ -24,6 +24,15 @@ const STAGES = {
 };
 type Stage = keyof typeof STAGES;
 
+/** As many kB of code, not compressed, may each of the first pages' files have: what more is in them is a mistake. */
+const LARGEST: Partial<Record<Stage, number>> = {
+  root: 215,
+  access: 45,
+  frame: 285,
+  chat: 115,
+  messages: 235,
+};
+
 /** Visitors load these and nothing of the later stages: what they share with those belongs to the root. */
 const FOR_VISITORS: Stage[] = ['access', 'toast'];
 
@@ -36,6 +45,17 @@ function neededBy(stage: Stage, graph: Graph) {
   for (const id of needed)
     for (const next of graph.getModuleInfo(id)?.importedIds ?? []) needed.add(next);
   return needed;
+}
+
+/** Where most of a file's code comes from: `bits-ui 210, src/conversations 110`. */
+function largestParts(modules: Rolldown.OutputChunk['modules']) {
+  const sizes = new Map<string, number>();
+  for (const [id, { renderedLength }] of Object.entries(modules)) {
+    const [part] = id.match(/(?<=.*node_modules\/)(?:@[^/]+\/)?[^/]+|src\/[^/]+/) ?? ['other code'];
+    sizes.set(part, (sizes.get(part) ?? 0) + renderedLength / 1000);
+  }
+  const largest = [...sizes].toSorted(([, one], [, other]) => other - one).slice(0, 12);
+  return largest.map(([part, size]) => `${part} ${size.toFixed(0)}`).join(', ');
 }
 
 export function chunks(): Plugin {
@@ -63,5 +83,16 @@ export function chunks(): Plugin {
       name === 'client'
         ? { build: { rolldownOptions: { output: { codeSplitting: { groups } } } } }
         : undefined,
+    generateBundle(_options, bundle) {
+      for (const file of Object.values(bundle)) {
+        const largest = file.type === 'chunk' && LARGEST[file.name as Stage];
+        if (!largest || file.code.length < largest * 1000) continue;
+        const size = (file.code.length / 1000).toFixed(0);
+        this.warn(
+          `The first pages wait for "${file.name}", which has grown to ${size} kB (at most ${largest}). ` +
+            `What they don't show at once loads with import(). In it: ${largestParts(file.modules)}.`,
+        );
+      }
+    },
   };
 }

@@ -32,19 +32,20 @@ const ROUTES: ScenePath[] = [
   },
 ];
 
-const OBSTACLES: Partial<Record<SceneId, Record<string, string>>> = {
-  gate: {
+/** Drawn when they are shown: every page loads this file. */
+const OBSTACLES: Partial<Record<SceneId, () => Record<string, string>>> = {
+  gate: () => ({
     'gate-base': 'M380 200H406',
     'gate-post': 'M393 198V116',
     'gate-boom': 'M393 124L512 100',
     'gate-stripes': 'M393 124L512 100',
     'gate-lamp': circlePath({ x: 393, y: 112 }, 4.5),
-  },
-  compass: {
+  }),
+  compass: () => ({
     'compass-ring': circlePath(COMPASS, 48),
     'compass-inner': circlePath(COMPASS, 38),
     'compass-ticks': compassTicks(COMPASS, 40, 47),
-  },
+  }),
 };
 
 const MARKS: Record<SceneId, SceneMark[]> = {
@@ -89,7 +90,7 @@ const HERE_MARKS: SceneMark[] = [
 
 /** The way so far, what stands in it, and the marker where it began, in drawing order. */
 export function lostMapScenePaths(id: SceneId): ScenePath[] {
-  const obstacles = Object.entries(OBSTACLES[id] ?? {}).map(([name, d]) => {
+  const obstacles = Object.entries(OBSTACLES[id]?.() ?? {}).map(([name, d]) => {
     return { className: `tn-lost-map__obstacle tn-lost-map__${name}`, d };
   });
   return [...ROUTES, ...obstacles, { className: 'tn-lost-map__here', d: circlePath(HERE, 7.5) }];

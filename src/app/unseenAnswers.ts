@@ -18,6 +18,12 @@ interface FinishedAnswer {
  * the open chat.
  */
 export async function handleConversationEvent(event: ConversationEvent) {
+  const { type, data } = event.data ?? {};
+  const answer = (data ?? {}) as FinishedAnswer;
+  // Each word of an answer is an event, too.
+  if (type === 'chat:completion' ? !answer.done : !['chat:title', 'chat:tags'].includes(type ?? ''))
+    return;
+
   const isHidden = document.visibilityState !== 'visible';
   // The event may belong to the chat that is just being opened.
   await tick();
@@ -27,8 +33,6 @@ export async function handleConversationEvent(event: ConversationEvent) {
   const isElsewhere = !isOpen && !get(temporaryChatEnabled);
   if (!isHidden && !isElsewhere) return;
 
-  const { type, data } = event.data ?? {};
-  const answer = (data ?? {}) as FinishedAnswer;
   try {
     if (type === 'chat:completion' && answer.done) await tellAnswer(event.chat_id, answer);
     if (type === 'chat:title') await (await import('#conversations/chatLists.ts')).refreshChats();

@@ -30,6 +30,10 @@ export function topmostLayer(): Element | null {
 
 const CHANGES_THAT_COUNT = ['class', 'style', 'aria-hidden', 'data-state', 'data-open'];
 
+/** Words that arrive change the page many times a second, and nothing lies over it among them. */
+const isOfText = ({ target }: MutationRecord) =>
+  (target instanceof Element ? target : target.parentElement)?.closest('.tn-markdown') != null;
+
 /** Tells the page's styles that something lies over it: after 100 ms, but at once when it is gone. */
 export function watchOverlays(): () => void {
   const { classList } = document.documentElement;
@@ -50,7 +54,9 @@ export function watchOverlays(): () => void {
   }
 
   const schedule = oncePerFrame(sync);
-  const observer = new MutationObserver(schedule);
+  const observer = new MutationObserver((changes) => {
+    if (!changes.every(isOfText)) schedule();
+  });
   observer.observe(document.body, {
     childList: true,
     subtree: true,

@@ -16,6 +16,10 @@ export function releaseIdleWork() {
   for (const begin of begins ?? []) begin();
 }
 
+/** For what everybody waits for, only not as much as for the first page itself. */
+export const afterFirstPage = () =>
+  held ? new Promise<void>((resolve) => runWhenIdle(resolve, 300)) : Promise.resolve();
+
 /**
  * Runs the callback when the browser is next idle, at the latest after `timeout` milliseconds.
  * Browsers without idle callbacks wait for that time, but never more than two seconds.

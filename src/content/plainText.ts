@@ -48,7 +48,9 @@ const stars = (mark: string) =>
     `(?<=${LETTER})${mark}|${mark}(?!${LETTER})`,
   );
 const lines = (mark: string) => pairOf('_', `(?<!${LETTER})${mark}`, `${mark}(?!${LETTER})`);
-const PAIRS: [length: number, RegExp][] = [
+/** Browsers take long to read these; few titles have any marks. */
+let pairs: [length: number, RegExp][] | undefined;
+const readPairs = (): NonNullable<typeof pairs> => [
   [2, stars(String.raw`\*\*`)],
   [2, lines('__')],
   [1, stars(String.raw`\*`)],
@@ -60,7 +62,7 @@ const GONE = '\0';
 function dropEmphasis(text: string): string {
   if (!/[*_~]/.test(text)) return text;
   let masked = maskEmphasis(text);
-  for (const [length, pair] of PAIRS)
+  for (const [length, pair] of (pairs ??= readPairs()))
     masked = masked.replace(
       pair,
       (whole) => GONE.repeat(length) + whole.slice(length, -length) + GONE.repeat(length),

@@ -4,7 +4,7 @@ import type { Platform } from '../../service/platform.ts';
 import { longProse } from '../../src/gallery/contentSamples.ts';
 import { startClient } from './client.ts';
 import type { Figure } from './figure.ts';
-import { workPerPicture } from './mainThread.ts';
+import { droppedShare, workPerPicture } from './mainThread.ts';
 
 /** A page of the client, and words by which one sees that it is there. */
 interface Place {
@@ -80,27 +80,62 @@ async function heapFigure(page: Page, store: (length: number) => Place): Promise
   return { name: 'the heap after 20 chats beside the one before', ratio, limit: 1.1 };
 }
 
+/** Asks for a long answer, and waits until it fills the screen. */
+async function askMuch(page: Page) {
+  await visit(page, home);
+  await page.getByRole('textbox').fill('写得很长，讲讲丝绸之路');
+  await page.getByRole('button', { name: '发送消息' }).click();
+  await page.getByRole('heading', { name: '2', exact: true }).waitFor();
+  await page.getByRole('textbox', { name: '发送消息' }).focus();
+}
+
+async function type(page: Page, keys: number, pause: number) {
+  for (let key = 0; key < keys; key++) {
+    await page.keyboard.press('a');
+    await page.waitForTimeout(pause);
+  }
+}
+
+async function scroll(page: Page) {
+  await page.mouse.move(640, 400);
+  for (const step of [-1, -1, -1, -1, -1, -1, 1, 1, 1, 1, 1, 1]) {
+    await page.mouse.wheel(0, step * 120);
+    await page.waitForTimeout(60);
+  }
+}
+
+/** On a computer a third as fast. Of several runs the least disturbed one counts. */
+async function* droppedFigures(browser: Browser, page: Page): AsyncGenerator<Figure> {
+  const session = await page.context().newCDPSession(page);
+  const acts = { types: () => type(page, 15, 100), scrolls: () => scroll(page) };
+  for (const [name, act] of Object.entries(acts)) {
+    let least = Infinity;
+    for (let run = 0; run < 7; run++) {
+      await askMuch(page);
+      await session.send('Emulation.setCPUThrottlingRate', { rate: 3 });
+      least = Math.min(least, await droppedShare(browser, page, act));
+      await session.send('Emulation.setCPUThrottlingRate', { rate: 1 });
+    }
+    yield {
+      name: `frames dropped on a slow computer while one ${name} beside a growing answer, of a quarter`,
+      ratio: least / 0.25,
+      limit: 1,
+    };
+  }
+}
+
 /** Of the work for each picture while someone types, what nine of ten stay below, beside a frame. */
 async function typingRatio(browser: Browser, page: Page) {
   const runs: number[] = [];
   for (let run = 0; run < 5; run++) {
-    const pictures = await workPerPicture(browser, page, async () => {
-      for (let key = 0; key < 30; key++) {
-        await page.keyboard.press('a');
-        await page.waitForTimeout(40);
-      }
-    });
+    const pictures = await workPerPicture(browser, page, () => type(page, 30, 40));
     runs.push(pictures.toSorted((a, b) => a - b)[Math.floor(pictures.length * 0.9)]);
   }
   return Math.min(...runs) / (1000 / 60);
 }
 
 async function typingFigure(browser: Browser, page: Page): Promise<Figure> {
-  await visit(page, home);
-  await page.getByRole('textbox').fill('写得很长，讲讲丝绸之路');
-  await page.getByRole('button', { name: '发送消息' }).click();
-  await page.getByRole('heading', { name: '2', exact: true }).waitFor();
-  await page.getByRole('textbox', { name: '发送消息' }).focus();
+  await askMuch(page);
   const name = 'work for a picture while one types into a growing answer, beside a frame';
   return { name, ratio: await typingRatio(browser, page), limit: 1 };
 }
@@ -132,6 +167,7 @@ export async function* chatFigures(browser: Browser): AsyncGenerator<Figure> {
     yield await heapFigure(page, store);
     yield await typingFigure(browser, page);
     yield await longMessageFigure(browser, page);
+    yield* droppedFigures(browser, page);
   } finally {
     await page.close();
     await close();

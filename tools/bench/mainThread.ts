@@ -49,3 +49,17 @@ export async function workPerPicture(browser: Browser, page: Page, act: () => Pr
   }
   return pictures;
 }
+
+const FRAME = 1000 / 60;
+
+/** Of the frames of a screen the share that goes by while the page still works on a picture. */
+export async function droppedShare(browser: Browser, page: Page, act: () => Promise<unknown>) {
+  let duration = 0;
+  const pictures = await workPerPicture(browser, page, async () => {
+    const start = performance.now();
+    await act();
+    duration = performance.now() - start;
+  });
+  const missed = pictures.map((work) => Math.floor(work / FRAME));
+  return missed.reduce((sum, frames) => sum + frames, 0) / (duration / FRAME);
+}

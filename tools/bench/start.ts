@@ -1,11 +1,11 @@
 import { resolve } from 'node:path';
-import type { Browser } from 'playwright-core';
+import type { Browser, Request } from 'playwright-core';
 import { createService } from '../../service/app.ts';
 import { createChat } from '../../service/areas/chats.ts';
 import type { Platform } from '../../service/platform.ts';
 import { run } from '../run.ts';
 import { startClient } from './client.ts';
-import type { Figure } from './figure.ts';
+import { median, type Figure } from './figure.ts';
 
 const RUNS = 9;
 const BARE = resolve(import.meta.dirname, 'bare');
@@ -26,12 +26,14 @@ interface Place {
   token?: string;
   /** As many times as long as the bare page may it take. */
   limit: number;
+  /** As many files of code, and kB of them as they travel, may it ask for until one can type. */
   files: number;
+  size: number;
 }
 
 const CODE = ['document', 'script', 'stylesheet'];
 
-/** Opens a page as on a first visit; gives the milliseconds until one can type, and the files of code for it. */
+/** Opens a page as on a first visit; gives the milliseconds until one can type, and the files and kB of code for it. */
 async function firstVisit(browser: Browser, address: string, { token }: Partial<Place> = {}) {
   const context = await browser.newContext({
     locale: 'zh-CN',
@@ -48,20 +50,25 @@ async function firstVisit(browser: Browser, address: string, { token }: Partial<
     await page.addInitScript((token) => {
       if (token) localStorage.setItem('tarnis.session.v1', token);
     }, token);
-    let files = 0;
+    const files: Request[] = [];
     page.on('request', (request) => {
-      if (CODE.includes(request.resourceType())) files++;
+      if (CODE.includes(request.resourceType())) files.push(request);
     });
     await page.goto(address, { waitUntil: 'commit' });
     await page.waitForFunction(focusField, undefined, { timeout: 60_000 });
-    const filesUntilThen = files;
+    const filesUntilThen = new Map(files.map((request) => [request.url(), request]));
     await page.keyboard.press('1');
     const typed = await page.waitForFunction(() => {
       const field = document.activeElement;
       const text = field && 'value' in field ? field.value : field?.textContent;
       return String(text).trim() === '1' && performance.now();
     });
-    return { time: Number(await typed.jsonValue()), files: filesUntilThen };
+    let size = 0;
+    for (const request of filesUntilThen.values()) {
+      await request.response();
+      size += (await request.sizes()).responseBodySize / 1000;
+    }
+    return { time: Number(await typed.jsonValue()), files: filesUntilThen.size, size };
   } finally {
     await context.close();
   }
@@ -96,29 +103,33 @@ export async function* startFigures(browser: Browser): AsyncGenerator<Figure> {
   const { account, session_ticket: token } = await newcomer.json();
   const path = storeFormula(platform, account.id);
   const places: Place[] = [
-    { name: 'the sign-in page', path: '/access', limit: 2, files: 12 },
-    { name: 'the start page', path: '/', token, limit: 3, files: 25 },
-    { name: 'a chat with a formula', path, token, limit: 3.5, files: 30 },
+    { name: 'the sign-in page', path: '/access', limit: 2, files: 12, size: 125 },
+    { name: 'the start page', path: '/', token, limit: 3, files: 25, size: 330 },
+    { name: 'a chat with a formula', path, token, limit: 3.5, files: 30, size: 330 },
   ];
   try {
     for (const place of places) {
-      // The quickest of many visits is the one that other programs disturbed least.
-      const quickest = { bare: Infinity, ours: Infinity };
-      let files = 0;
+      const visits: Awaited<ReturnType<typeof firstVisit>>[] = [];
+      const ratios: number[] = [];
       for (let run = 0; run < RUNS; run++) {
-        const least = await firstVisit(browser, bareAddress);
+        // Side by side in time, both are disturbed alike.
+        const bare = await firstVisit(browser, bareAddress);
         const visit = await firstVisit(browser, address + place.path, place);
-        quickest.bare = Math.min(quickest.bare, least.time);
-        quickest.ours = Math.min(quickest.ours, visit.time);
-        files = Math.max(files, visit.files);
+        visits.push(visit);
+        ratios.push(visit.time / bare.time);
       }
       const { name, limit } = place;
-      const ratio = quickest.ours / quickest.bare;
-      yield { name: `ready to type on ${name} beside a bare page`, ratio, limit };
-      const share = files / place.files;
+      yield { name: `ready to type on ${name} beside a bare page`, ratio: median(ratios), limit };
+      const files = median(visits.map((visit) => visit.files));
+      const size = median(visits.map((visit) => visit.size));
       yield {
         name: `${files} files of code for that beside ${place.files}`,
-        ratio: share,
+        ratio: files / place.files,
+        limit: 1,
+      };
+      yield {
+        name: `${size.toFixed(0)} kB of code for that beside ${place.size}`,
+        ratio: size / place.size,
         limit: 1,
       };
     }

@@ -25,6 +25,8 @@ export class ThreadScroll {
   #unfolding: ReturnType<typeof setTimeout> | undefined;
   #top = 0;
   #height = 0;
+  /** As far as is known without asking the page, which would lay it out at once. */
+  #isAtEnd = false;
   #movesUp = false;
   #touchedAt = -Infinity;
 
@@ -41,7 +43,8 @@ export class ThreadScroll {
     this.#area = area;
     let frame = 0;
     const keepEnd = () => {
-      if (!this.#follows) return;
+      this.#isAtEnd = this.#follows;
+      if (!this.#isAtEnd) return;
       area.scrollTop = area.scrollHeight;
       this.#remember(area);
     };
@@ -58,7 +61,8 @@ export class ThreadScroll {
       on(area, 'pointerdown', touch),
       on(area, 'pointermove', ({ buttons }) => buttons && touch()),
       on(area, 'scroll', () => {
-        this.#movesUp = area.scrollTop < this.#top && this.#distance > 1;
+        this.#isAtEnd = this.#distance <= 1;
+        this.#movesUp = area.scrollTop < this.#top && !this.#isAtEnd;
         const isStill = area.scrollHeight === this.#height;
         this.#remember(area);
         const byHand = performance.now() - this.#touchedAt < BY_HAND;
@@ -100,7 +104,8 @@ export class ThreadScroll {
     if (!this.#area) return;
     this.scrolled = this.#top > 8;
     if (this.#movesUp && this.#distance > LEAVES_END) this.#session().leaveEnd();
-    if (!this.#movesUp && this.#distance <= REACHES_END) this.#session().autoScroll = true;
+    if (this.#isAtEnd || (!this.#movesUp && this.#distance <= REACHES_END))
+      this.#session().autoScroll = true;
   }
 
   /** What the reader unfolds is there to be read: the page stays, and follows on only if little came. */
@@ -112,8 +117,10 @@ export class ThreadScroll {
     }, UNFOLDING);
   }
 
+  /** Whoever is at the end already stays there, with each word that comes. */
   readonly toEnd = async (behavior: ScrollBehavior = 'auto') => {
     await tick();
+    if (this.#isAtEnd) return;
     if (this.#follows) this.#area?.scrollTo({ top: this.#area.scrollHeight, behavior });
   };
 
