@@ -22,4 +22,10 @@ test('of thousands of rows a few are on the page: what one sees, and what one ho
   await expect.poll(() => box.querySelectorAll('li').length).toBeLessThan(200);
   await expect.element(named('Row 0')).toHaveFocus();
   await expect.element(named('Row 1500')).not.toBeInTheDocument();
+
+  // Nobody scrolls on paper.
+  dispatchEvent(new Event('beforeprint'));
+  expect(box.querySelectorAll('li')).toHaveLength(3000);
+  dispatchEvent(new Event('afterprint'));
+  await expect.poll(() => box.querySelectorAll('li').length).toBeLessThan(300);
 });
