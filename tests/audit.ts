@@ -16,6 +16,8 @@ export interface Visit {
   first?: (page: Page) => Promise<unknown>;
   /** A text that only this page shows. */
   shows: string | RegExp;
+  /** For a page that only one kind of screen has. */
+  only?: 'desk' | 'phone';
   /** The buttons that open something, by name. "More > Rename" leads through a menu. */
   opens?: string[];
   /** Where requests may be refused. */
@@ -62,14 +64,15 @@ export async function audit(page: Page, visit: Visit): Promise<string[]> {
   }
 
   if (visit.as) await page.request.post('/tarnis/control/sign-in', { data: { person: visit.as } });
-  await page.setViewportSize(SCREENS[0]);
+  const screens = SCREENS.filter(({ name }) => !visit.only || name === visit.only);
+  await page.setViewportSize(screens[0]);
   await page.goto(visit.at);
   await visit.first?.(page);
   await expect(page.getByText(visit.shows).filter({ visible: true }).first()).toBeVisible();
   await page.evaluate(AXE);
 
   const missing = new Set(opens);
-  for (const screen of SCREENS) {
+  for (const screen of screens) {
     await page.setViewportSize(screen);
     await look(screen.name);
     for (const way of opens) {

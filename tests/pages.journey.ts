@@ -90,6 +90,22 @@ const pages: Visit[] = [
   { at: '/settings/interface', as: admin, shows: '界面' },
   { at: '/settings/data_controls', as: admin, shows: '导出' },
   {
+    at: '/mobile/me',
+    as: student,
+    only: 'phone',
+    shows: '拍照录错题',
+    opens: ['主题 跟随系统', '退出登录'],
+  },
+  {
+    at: '/mobile/me/profile',
+    as: student,
+    only: 'phone',
+    shows: '用户名',
+    opens: ['昵称 李子墨', '地区 还没设置'],
+  },
+  { at: '/mobile/me/account/phone', as: student, only: 'phone', shows: '还没有绑定手机号' },
+  { at: '/mobile/me/account/delete', as: student, only: 'phone', shows: '可能保留的内容' },
+  {
     at: '/knowledge',
     as: teacher,
     shows: '八年级（3）班班务',
