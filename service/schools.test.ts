@@ -38,6 +38,14 @@ test.each([
     false,
     'class_role',
   ],
+  [
+    'parent',
+    'student.report.view',
+    { student_user_id: 'student@tarnis.local' },
+    true,
+    'parent_binding',
+  ],
+  ['parent', 'student.report.export', { student_user_id: 'student' }, false, 'student_self'],
   ['waiting', 'personal.chat.use', {}, false, 'account'],
   ['admin', 'school.manage', {}, true, 'system_admin'],
 ])('%s, %s, %j: %s by %s', async (user_id, action, scope, allowed, key) => {
@@ -103,6 +111,16 @@ test('a new account signs in with the password that is shown once, and has to ch
   await principal.read('POST', path, { school_id: 'yunshan', enabled: false });
   const me = service.as(session.session_ticket);
   expect(await statusOf(me.send('GET', '/identity/me'))).toBe(401);
+});
+
+test('an account whose answer got lost is asked for again, until its person has been there', async () => {
+  const path = '/learning/education/accounts';
+  const form = { email: 'lost@tarnis.local', name: '新同学', school_id: 'yunshan', key: 'k1' };
+  const first = await principal.read<{ user: { id: string } }>('POST', path, form);
+  const again = await principal.read<Json>('POST', path, form);
+  expect(again).toEqual({ user: first.user, initial_password: expect.any(String) });
+  await (await as(first.user.id)).read('GET', '/identity/me');
+  expect(await statusOf(principal.send('POST', path, form))).toBe(409);
 });
 
 test('nobody takes over an account by adding its person to their school', async () => {

@@ -122,10 +122,13 @@ export async function enrol(c: Context, platform: Platform, form: Json, login: P
 }
 
 export const personByEmail = (platform: Platform, email: string) =>
-  email ? platform.people.find({ email: cleanEmail(email) }) : undefined;
+  cleanEmail(email) ? platform.people.find({ email: cleanEmail(email) }) : undefined;
 
-export const personByPhone = (platform: Platform, phone: string) =>
-  phone ? platform.people.find({ phone: cleanPhone(phone) }) : undefined;
+/** A text without digits is nobody's number, and many people have none. */
+export function personByPhone(platform: Platform, phone: string) {
+  const number = cleanPhone(phone);
+  return number ? platform.people.find({ phone: number }) : undefined;
+}
 
 export function cleanEmail(email: unknown) {
   const address = textOf(email).trim().toLowerCase();

@@ -18,7 +18,7 @@ const RELATIONS = ['father', 'mother', 'guardian', 'other'];
 
 /** What the school lets a person do, and the accounts that it opens for its people. */
 export function education(platform: Platform) {
-  const { parentBindings, people, schoolClasses } = platform;
+  const { parentBindings, people, schoolClasses, schoolProfiles } = platform;
 
   /** An account that the caller may close or give a new password. */
   function accountIn(c: Context<Visit>, school_id: string) {
@@ -72,7 +72,14 @@ export function education(platform: Platform) {
       const classRole = role === 'student' ? 'student' : 'homeroom_teacher';
       const initial_password = newPassword();
       const password = await hashPassword(initial_password);
-      // Hashing takes a while, in which another request may take the address.
+      // Whoever asks again because the answer got lost still has to see a password.
+      const key = textOf(form.key);
+      const made = personByEmail(platform, email);
+      const isSame = schoolProfiles.find({ user_id: made?.id ?? '', school_id })?.key === key;
+      if (key && made && isSame && !made.last_active_at) {
+        people.change(made.id, { password });
+        return c.json({ user: { id: made.id, email, name }, initial_password });
+      }
       requireFreeLogin(c, platform, { email });
       const account = openAccount(platform, c.var.person, {
         login: {
@@ -84,7 +91,7 @@ export function education(platform: Platform) {
         school_id,
         role,
         inClass: class_id ? { class_id, role: classRole } : undefined,
-        profile: { student_no: textOf(form.student_no).trim() },
+        profile: { student_no: textOf(form.student_no).trim(), key },
       });
       note(c, 'account.create', school_id, account);
       return c.json({ user: { id: account.id, email, name }, initial_password });

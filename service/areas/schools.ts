@@ -178,10 +178,12 @@ export function schools(platform: Platform) {
     .post('/simulate', async (c) => {
       const question = await bodyOf(c);
       const person = askedAbout(c, question);
+      const named = textOf(question.student_user_id) || textOf(question.subject_user_id);
+      const student = findPerson(platform, { email: named, phone: named });
       const { allowed, explanations } = decide(platform, person, textOf(question.action), {
         school_id: textOf(question.school_id),
         class_id: textOf(question.class_id),
-        student_id: textOf(question.student_user_id) || textOf(question.subject_user_id),
+        student_id: student?.id ?? named,
       });
       const verdict = { key: 'final_decision', status: allowed ? 'pass' : 'fail' };
       return c.json({ allowed, explanations: [...explanations, verdict] });

@@ -1,5 +1,5 @@
 import { parseCsv } from '../../src/base/csv.ts';
-import { maskPhone } from '../areas/accounts.ts';
+import { maskPhone, personByEmail, personByPhone } from '../areas/accounts.ts';
 import type { Json } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Classroom, ClassroomRole } from '../records.ts';
@@ -27,10 +27,8 @@ const ROLE_WORDS: Record<string, ClassroomRole> = {
 export const ROSTER_TEMPLATE =
   '\uFEFFname,email,phone,role\r\n王小明,xiaoming@example.com,,student\r\n李老师,,13800000000,teacher\r\n';
 
-export const findPerson = ({ people }: Platform, { email = '', phone = '' }) =>
-  (email && people.find({ email: email.toLowerCase() })) ||
-  (phone && people.find({ phone: phone.replace(/\D/g, '').replace(/^86(?=1\d{10}$)/, '') })) ||
-  undefined;
+export const findPerson = (platform: Platform, { email = '', phone = '' }) =>
+  personByEmail(platform, email) ?? personByPhone(platform, phone);
 
 /** What each row of a file would do. Nothing happens yet. */
 export function readRoster(

@@ -67,6 +67,8 @@ export class SchoolMembers {
   /** What the search for a student says where it found none. */
   studentError = $state('');
 
+  /** Names the next account: asked for twice, because an answer got lost, it is one account. */
+  #accountKey = crypto.randomUUID();
   readonly #workspace: SchoolWorkspace;
   // The class in scope, until another one is chosen for the account.
   #accountClass = $derived.by(() => this.#workspace.classId);
@@ -106,7 +108,9 @@ export class SchoolMembers {
         class_role: role === 'student' ? 'student' : 'homeroom_teacher',
         force_password_change: true,
         delivery_types: ['excel'],
+        key: this.#accountKey,
       });
+      this.#accountKey = crypto.randomUUID();
       // The account is there, whatever fails from here on: its password shows now or never.
       const password = answer.initial_password || answer.password;
       if (password) this.credential = { email, name, password };

@@ -99,6 +99,7 @@ const LABELS = {
     class_role: 'Class role',
     class_scope: 'Class-level scope',
     student_self: 'Student self scope',
+    parent_binding: 'Parent binding',
     account: 'School - Account',
     final_decision: 'Final decision',
   }),
@@ -158,6 +159,7 @@ const REASONS: Record<string, string | [string, string]> = textKeys({
     'The checked user is the subject student.',
     'The checked user is not the subject student, so teacher or principal scope is required.',
   ],
+  parent_binding: 'This user is bound to the student as a parent.',
   account: 'This account is disabled or not active yet, so it can do nothing.',
   final_decision: [
     'The unified permission layer allowed the action.',

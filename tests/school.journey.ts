@@ -1,0 +1,33 @@
+import { expect, test } from '@playwright/test';
+
+test('an administrator brings people into a class, and reads why somebody may not run it', async ({
+  page,
+}) => {
+  await page.request.post('/tarnis/control/sign-in', { data: { person: 'admin' } });
+  await page.goto('/control/tarnis?tab=members');
+  await page.locator('#selected-class').selectOption('yunshan-8-3');
+
+  await page.getByLabel('学生邮箱').first().fill('shen@example.com');
+  await page.getByLabel('学生姓名').fill('沈佳禾');
+  await page.keyboard.press('Enter');
+  const dialog = page.getByRole('dialog', { name: '初始密码只显示一次' });
+  await expect(dialog.getByText(/^\w{4}-\w{4}-\w{4}$/)).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(dialog).toHaveCount(0);
+  await expect(page.getByLabel('学生姓名')).toBeFocused();
+
+  const list = page.getByLabel('学生名单（CSV）');
+  await list.fill('name,email\n陆谦,luqian@example.com\n唐亦然,');
+  await page.getByRole('button', { name: '开始导入' }).click();
+  await expect(page.getByText('已导入 1 名学生，1 行有错，没有导入')).toBeVisible();
+  await expect(page.getByText('第 3 行：缺少邮箱')).toBeVisible();
+
+  await page.getByRole('tab', { name: '权限检查' }).click();
+  await page.getByLabel('要检查的人').fill('luqian@example.com');
+  await page.getByLabel('要检查的操作').selectOption('class.manage');
+  await page.getByRole('button', { name: '开始检查' }).first().click();
+  await expect(page.getByRole('heading', { name: '不允许' })).toBeVisible();
+  await expect(
+    page.getByText('这个人在当前班级没有角色，或者他的角色不包含这项操作。'),
+  ).toBeVisible();
+});
