@@ -133,6 +133,14 @@ test('nobody takes over an account by adding its person to their school', async 
   }
 });
 
+test('an account that is enabled again has its places again', async () => {
+  const path = '/learning/education/accounts/yin-shuhang/login-status';
+  await principal.read('POST', path, { school_id: 'yunshan', enabled: true });
+  const question = { user_id: 'yin-shuhang', class_id: 'yunshan-9-1', action: 'class.view' };
+  const answer = await admin.read('POST', '/learning/permissions/simulate', question);
+  expect(answer.allowed).toBe(true);
+});
+
 test('who leaves a school keeps no right in its classes', async () => {
   const { groups } = await admin.read<{ groups: { members: Json[] }[] }>('GET', SCHOOLS);
   const place = groups[0].members.find(({ user_id }) => user_id === 'wu');

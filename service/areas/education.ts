@@ -8,6 +8,7 @@ import type { ParentBinding, Person } from '../records.ts';
 import { mayRunAccount, newPassword, openAccount } from '../school/accounts.ts';
 import { tell } from '../school/classwork.ts';
 import { log, type SchoolAction } from '../school/logs.ts';
+import { resumePlaces } from '../school/members.ts';
 import { maySchool, placesOf, snapshotOf } from '../school/rights.ts';
 import { isSchoolRole } from '../school/templates.ts';
 import { personByEmail, requireEmail, requireFreeLogin } from './accounts.ts';
@@ -93,7 +94,6 @@ export function education(platform: Platform) {
         inClass: class_id ? { class_id, role: classRole } : undefined,
         profile: { student_no: textOf(form.student_no).trim(), key },
       });
-      note(c, 'account.create', school_id, account);
       return c.json({ user: { id: account.id, email, name }, initial_password });
     })
     .post('/education/accounts/:account/reset-password', async (c) => {
@@ -122,7 +122,8 @@ export function education(platform: Platform) {
         );
       }
       people.change(account.id, { login_enabled });
-      if (!login_enabled) endOtherSessions(platform, account.id);
+      if (login_enabled) resumePlaces(platform, account.id, school_id);
+      else endOtherSessions(platform, account.id);
       note(c, login_enabled ? 'account.enable' : 'account.disable', school_id, account);
       return c.json({ user_id: account.id, login_enabled });
     })

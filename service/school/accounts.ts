@@ -2,6 +2,7 @@ import { randomInt, randomUUID } from 'node:crypto';
 import { newPerson } from '../areas/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { Person, SchoolProfile } from '../records.ts';
+import { log } from './logs.ts';
 import { takePlace } from './members.ts';
 import { maySchool } from './rights.ts';
 
@@ -36,6 +37,7 @@ export function openAccount(
   return platform.store.together(() => {
     const person = platform.people.put(newPerson(login));
     const user_id = person.id;
+    log(platform, actor, 'account.create', { school_id, subject: { id: user_id } });
     takePlace(platform, actor, { school_id, class_id: null, user_id, role });
     if (inClass) takePlace(platform, actor, { school_id, user_id, ...inClass });
     keepProfile(platform, { user_id, school_id, is_issuer: true, ...profile });

@@ -18,9 +18,10 @@ export function takePlace(
   const known = held.find((other) => other.class_id === class_id);
   if (known?.role === role && known.status === status) return known;
   return platform.store.together(() => {
-    if (class_id && !held.some((other) => !other.class_id)) {
-      const general = role === 'student' ? 'student' : 'staff';
-      takePlace(platform, actor, { school_id, class_id: null, user_id, role: general });
+    const general = held.find((other) => !other.class_id);
+    if (class_id && general?.status !== 'active') {
+      const inSchool = general?.role ?? (role === 'student' ? 'student' : 'staff');
+      takePlace(platform, actor, { school_id, class_id: null, user_id, role: inSchool });
     }
     if (known && class_id && role !== 'homeroom_teacher') leaveClassLead(platform, known);
     const action = known ? 'member.update' : 'member.add';
@@ -64,5 +65,12 @@ export function appointHomeroomTeacher(
   if (next) {
     const place = { school_id, class_id, user_id: next, role: 'homeroom_teacher' };
     takePlace(platform, actor, place);
+  }
+}
+
+/** Whoever may sign in again has their places in the school again. */
+export function resumePlaces({ memberships }: Platform, user_id: string, school_id: string) {
+  for (const { id } of memberships.all({ user_id, school_id, status: 'disabled' })) {
+    memberships.change(id, { status: 'active' });
   }
 }
