@@ -119,3 +119,63 @@ test('a teacher who looks at an exam leaves its papers alone, and marks them aft
   await page.reload();
   await expect(page.getByText('还要说到密度')).toBeVisible();
 });
+
+test('a paper is made by hand, published to a class and sat there', async ({ page, browser }) => {
+  await signIn(page, 'admin');
+  await page.goto('/exam');
+  await page.getByLabel('考试标题').last().fill('光的折射小测');
+  await page.getByRole('button', { name: '下一步：题目' }).click();
+  await page.getByLabel('题型').selectOption('choice');
+  await page.getByLabel('题目', { exact: true }).fill('光从空气斜射入水中，折射角');
+  await page.getByLabel('选项，每行一个').fill('大于入射角\n小于入射角');
+  await page.getByRole('textbox', { name: '答案', exact: true }).fill('小于入射角');
+  await page.getByRole('button', { name: '添加题目' }).click();
+
+  // Nobody has these questions yet.
+  await page.getByRole('button', { name: '展开侧边栏' }).click();
+  await page.getByRole('link', { name: '知识库' }).click();
+  await page
+    .getByRole('alertdialog')
+    .or(page.getByRole('dialog'))
+    .getByRole('button', { name: '取消' })
+    .click();
+  await page.getByRole('button', { name: '下一步：班级' }).click();
+  await page.getByRole('button', { name: '下一步：预览' }).click();
+  await page.getByRole('button', { name: '创建考试' }).click();
+  await expect(page.getByText('考试已创建')).toBeVisible();
+
+  const time = (days: number) => {
+    const at = new Date(Date.now() + days * 86_400_000);
+    return new Date(at.getTime() - at.getTimezoneOffset() * 60_000).toISOString().slice(0, 16);
+  };
+  const [from, until] = [time(-1), time(1)];
+  await page.getByLabel('开始时间').fill(from);
+  await page.getByLabel('结束时间').fill(until);
+  await page.getByRole('switch', { name: '不能复制粘贴' }).click();
+  await page.getByRole('button', { name: '保存考场规则' }).click();
+  await expect(page.getByText('考场规则已保存')).toBeVisible();
+
+  // A correction in between takes back nothing of this.
+  await page.getByRole('button', { name: '编辑题目' }).click();
+  await page.getByLabel('分值').first().fill('20');
+  await page.getByRole('button', { name: '保存题目' }).click();
+  await expect(page.getByText('题目已保存')).toBeVisible();
+  await expect(page.getByLabel('开始时间')).toHaveValue(from);
+
+  await page.getByLabel('班级', { exact: true }).selectOption('yunshan-8-3');
+  await page.getByRole('button', { name: '发布考试' }).click();
+  await expect(page.getByText('考试已发布')).toBeVisible();
+  await page.reload();
+  await expect(page.getByLabel('开始时间')).toHaveValue(from);
+  await expect(page.getByLabel('结束时间')).toHaveValue(until);
+
+  const student = await (await browser.newContext()).newPage();
+  await signIn(student, 'student');
+  await student.goto('/exam');
+  await student.getByRole('button', { name: /光的折射小测/ }).click();
+  await expect(student.getByRole('heading', { name: '光的折射小测' })).toBeVisible();
+  await student.getByRole('button', { name: '开始作答' }).click();
+  await student.getByText('小于入射角').click();
+  await student.getByRole('button', { name: '交卷' }).click();
+  await expect(student.getByText('得分：20')).toBeVisible();
+});

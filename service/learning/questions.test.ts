@@ -61,6 +61,10 @@ test('exercises bring their own answers, and nothing is asked twice', () => {
   expect(new Set(written.map(({ question }) => question)).size).toBe(written.length);
   expect(ask(LESSON, ['short'], 2)).toHaveLength(2);
   expect(ask('太短', ['choice', 'short'])).toEqual([]);
+  // What gives no choices can still be asked for in words.
+  expect(ask('浮力是液体向上托的力。重力是地球吸引物体的力。', ['choice', 'short'])).toHaveLength(
+    2,
+  );
 });
 
 test.each([

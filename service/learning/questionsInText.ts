@@ -32,11 +32,12 @@ export function questionsInText(text: string, { count, kinds, difficulty }: Wish
   while (made.length < count && waiting.length) {
     for (const kind of waiting) {
       if (made.length === count) break;
+      // Any of them can be asked for in words, once nobody else wants it.
+      const takesRest = kind === 'short' && waiting.length === 1;
       const fact =
-        open.find((candidate) => suits(candidate, kind, kinds)) ??
-        (kinds.length === 1 && kind === 'short' && open[0]);
+        open.find((candidate) => suits(candidate, kind, kinds)) ?? (takesRest && open[0]);
       if (!fact) {
-        waiting = waiting.filter((other) => other !== kind);
+        if (kind !== 'short' || takesRest) waiting = waiting.filter((other) => other !== kind);
         continue;
       }
       // One sentence gives one question: another would tell its answer.

@@ -68,13 +68,17 @@ export class ExamAuthoring {
   editingQuestionId = $state('');
   edited = $state(emptyWizardQuestion());
 
-  /** Questions that nobody has created an exam of would be lost with the page. */
+  #unedited = $state('');
+
+  /** Questions that no exam has yet, and a correction that isn't saved, would be lost with the page. */
   readonly hasUnsaved = $derived(
-    this.paper.questions.length > 0 || this.draft.question.trim() !== '',
+    this.paper.questions.length > 0 ||
+      this.draft.question.trim() !== '' ||
+      (this.editingQuestionId !== '' && JSON.stringify(this.edited) !== this.#unedited),
   );
 
   readonly #desk: ExamDesk;
-  #shown = '';
+  readonly #shown = { publishing: '', policy: '' };
 
   constructor(desk: ExamDesk) {
     this.#desk = desk;
@@ -86,12 +90,16 @@ export class ExamAuthoring {
 
   /** The forms say what holds for the open exam. Read again unchanged, it takes back nothing that was typed. */
   syncPublishForm({ exam, questions = [], security_policy }: ExamDetail) {
-    const { id, classroom_id, duration_minutes, settings } = exam;
-    const stored = JSON.stringify([id, classroom_id, duration_minutes, settings, security_policy]);
-    if (stored === this.#shown) return;
-    this.#shown = stored;
-    this.publishing = publishFormState(exam, this.publishing.classroom);
-    this.policy = normalizeSecurityPolicy(security_policy ?? exam.settings?.security_policy);
+    const isNew = (form: 'publishing' | 'policy', stored: unknown) => {
+      const before = this.#shown[form];
+      this.#shown[form] = JSON.stringify([exam.id, stored]);
+      return this.#shown[form] !== before;
+    };
+    const policy = normalizeSecurityPolicy(security_policy ?? exam.settings?.security_policy);
+    if (isNew('policy', policy)) this.policy = policy;
+    if (isNew('publishing', publishFormState(exam))) {
+      this.publishing = publishFormState(exam, this.publishing.classroom);
+    }
     if (!questions.some((question) => question.id === this.editingQuestionId)) {
       this.editingQuestionId = '';
     }
@@ -201,6 +209,7 @@ export class ExamAuthoring {
 
   beginEditQuestion(question: ExamQuestion) {
     this.edited = questionEditState(question);
+    this.#unedited = JSON.stringify(this.edited);
     this.editingQuestionId = question.id;
   }
 
