@@ -21,7 +21,12 @@ import { runtime } from './areas/inference.ts';
 import { jobs } from './areas/jobs.ts';
 import { library } from './areas/library.ts';
 import { me } from './areas/me.ts';
-import { engagement, learningNotices, notifications } from './areas/notifications.ts';
+import {
+  announceNotices,
+  engagement,
+  learningNotices,
+  notifications,
+} from './areas/notifications.ts';
 import { notebooks, reviews } from './areas/notebooks.ts';
 import { people } from './areas/people.ts';
 import { phoneAuth } from './areas/phoneAuth.ts';
@@ -76,6 +81,7 @@ export async function createService(given: Partial<Options> = {}) {
   // Browsers and proxies reuse their connections; one that closes under a request reads as a lost network.
   server.keepAliveTimeout = 65_000;
   platform.realtime = new Realtime(server, platform);
+  announceNotices(platform);
   platform.answers = new Answers(platform);
   const app = routes(platform);
   if (!platform.people.count()) await seed(platform);

@@ -89,6 +89,9 @@ const pages: Visit[] = [
   { at: '/settings/general', as: admin, shows: '通用' },
   { at: '/settings/interface', as: admin, shows: '界面' },
   { at: '/settings/data_controls', as: admin, shows: '导出' },
+  { at: '/notifications-center', as: student, shows: '课堂、作业和系统通知' },
+  { at: '/notifications-center?tab=teaching', as: student, shows: '标为已读', opens: ['删除'] },
+  { at: '/notifications-center?tab=engagement', as: student, shows: '提醒' },
   {
     at: '/mobile/me',
     as: student,

@@ -78,6 +78,8 @@ export class Collection<T extends Identified> {
   #name: string;
   #columns: Set<string>;
   #search: Searchable<T> | undefined;
+  /** Hears of every record that is written or deleted. */
+  onChange?: (record: T) => void;
 
   constructor(database: DatabaseSync, texts: TextIndex, name: string, lookups: Lookups<T>) {
     const { indexes = [], search } = lookups;
@@ -239,6 +241,7 @@ export class Collection<T extends Identified> {
       )
       .run(this.#name, record.id, JSON.stringify(record));
     this.textChanged(record);
+    this.onChange?.(record);
     return record;
   }
 
@@ -255,12 +258,13 @@ export class Collection<T extends Identified> {
   }
 
   delete(id: string): boolean {
+    const record = this.onChange && this.get(id);
     if (this.#search) this.#texts.delete(this.#name, id);
-    return (
-      this.#database
-        .prepare('DELETE FROM records WHERE collection = ? AND id = ?')
-        .run(this.#name, id).changes > 0
-    );
+    const { changes } = this.#database
+      .prepare('DELETE FROM records WHERE collection = ? AND id = ?')
+      .run(this.#name, id);
+    if (record) this.onChange?.(record);
+    return changes > 0;
   }
 }
 

@@ -14,6 +14,9 @@ export interface NotificationSummary {
   }[];
 }
 
+/** The window event after which every count and every open list of notices asks anew. */
+export const NOTICES_CHANGED = 'tarnis:notification-refresh';
+
 /** The last summary that arrived. */
 export const notificationSummary = writable<NotificationSummary | null>(null);
 

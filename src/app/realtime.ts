@@ -1,5 +1,6 @@
 import type { Socket } from 'socket.io-client';
 import { get } from 'svelte/store';
+import { NOTICES_CHANGED } from '#api/notificationSummary.ts';
 import { API_ORIGIN, REALTIME_PATH } from '#api/origin.ts';
 import { getBackendRelease } from '#api/session.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
@@ -58,6 +59,7 @@ async function connectRealtime(websocketOnly: boolean) {
   connection.on('tarnis:conversation', (event) => {
     if (get(user)) void handleConversationEvent(event);
   });
+  connection.on('tarnis:notifications', () => window.dispatchEvent(new Event(NOTICES_CHANGED)));
   socket.set(connection);
 }
 
