@@ -138,10 +138,16 @@ export class SchoolMembers {
       fallback,
     );
 
+  #hasClass() {
+    const { classId } = this.#workspace;
+    if (!classId) this.actions.error = textKey('Choose a class above first.');
+    return !!classId;
+  }
+
   async add(circle: Circle) {
     const { schoolId, classId } = this.#workspace;
     const { identifier, role } = this.added[circle];
-    if (!schoolId || !identifier.trim() || (circle === 'class' && !classId)) return;
+    if (!schoolId || !identifier.trim() || (circle === 'class' && !this.#hasClass())) return;
     const member = { ...parseUserIdentifier(identifier), role, status: 'active' };
     const add = async () => {
       await (circle === 'school'
@@ -187,7 +193,7 @@ export class SchoolMembers {
 
   async previewImport() {
     const { schoolId, classId } = this.#workspace;
-    if (!schoolId || !classId) return;
+    if (!this.#hasClass()) return;
     const preview = async () => {
       this.imported = undefined;
       this.imported = await previewTarnisPermissionStudentImport(schoolId, classId, this.#list());
@@ -197,7 +203,7 @@ export class SchoolMembers {
 
   async commitImport() {
     const { schoolId, classId } = this.#workspace;
-    if (!schoolId || !classId) return;
+    if (!this.#hasClass()) return;
     const commit = async () => {
       // What a preview has promised must not look like what has happened.
       this.imported = undefined;
