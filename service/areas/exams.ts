@@ -23,6 +23,7 @@ import {
 } from '../learning/examPapers.ts';
 import { classReport, examReport, proctorReport } from '../learning/examReports.ts';
 import {
+  examsFor,
   isAnswered,
   isLate,
   markPaper,
@@ -157,9 +158,7 @@ export function exams(platform: Platform) {
       .use(active)
       .get('/', (c) =>
         c.json(
-          papers
-            .all()
-            .filter((exam) => maySeeExam(platform, c.var.person, exam))
+          examsFor(platform, c.var.person)
             .toSorted((one, other) => other.updated_at - one.updated_at)
             .map(rowOf),
         ),

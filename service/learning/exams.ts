@@ -29,6 +29,18 @@ export function maySeeExam(platform: Platform, person: Person, exam: Exam) {
   return exam.status === 'published' && !!room && !!roleIn(platform, person, room);
 }
 
+/** All that a person may see. Exams of one class that stand alike are asked about once. */
+export function examsFor(platform: Platform, person: Person): Exam[] {
+  const known = new Map<string, boolean>();
+  return platform.exams.all().filter((exam) => {
+    const isOwn = exam.owner === person.id;
+    const kind = [exam.classroom_id, exam.status, isOwn].join();
+    const maySee = known.get(kind) ?? maySeeExam(platform, person, exam);
+    known.set(kind, maySee);
+    return maySee;
+  });
+}
+
 /** When the time of an attempt is up, in Unix seconds. */
 export function endOf({ duration_minutes, settings }: Exam, { started_at }: ExamAttempt) {
   const minutes = Number(duration_minutes) || Number(settings.duration_minutes) || 0;
