@@ -34,3 +34,38 @@ test('somebody says on the phone who they are; words that could not be saved sta
     .click();
   await expect(page.getByText('喜欢几何')).toBeVisible();
 });
+
+test('a phone number is bound, and changed by whoever has the old one', async ({ page }) => {
+  const sent = async (target: string) => {
+    const codes = await (await page.request.get('/tarnis/control/codes')).json();
+    return codes.find((code: { target: string }) => code.target === target).code;
+  };
+  let picture = '';
+  page.on('response', async (answer) => {
+    if (answer.url().endsWith('/phone-auth/captcha')) picture = (await answer.json()).token;
+  });
+  /** Asks for the message to a number and writes down the code that came. */
+  async function prove(phone: string, numberField: string, codeField: string) {
+    await page.getByPlaceholder(numberField).fill(phone);
+    await expect(page.getByRole('img', { name: '图形验证码' })).toBeVisible();
+    await page.getByPlaceholder('请输入图形验证码').fill(await sent(picture));
+    const shown = picture;
+    await page.getByRole('button', { name: '发送验证码' }).first().click();
+    await expect.poll(() => picture).not.toBe(shown);
+    await page.getByPlaceholder(codeField).fill(await sent(phone));
+  }
+  const [first, second] = [1, 2].map((last) => `139${String(Date.now()).slice(-7)}${last}`);
+
+  await signInNewcomer(page);
+  await page.goto('/mobile/me/account/phone');
+  await prove(first, '请输入手机号', '6 位数字');
+  await page.getByRole('button', { name: '绑定手机号' }).click();
+  const bound = page.getByText(`${first.slice(0, 3)}****${first.slice(-4)}`);
+  await expect(bound).toBeVisible();
+
+  await prove(first, '请输入完整号码', '当前手机号的验证码');
+  await page.getByRole('button', { name: '下一步' }).click();
+  await prove(second, '请输入手机号', '6 位数字');
+  await page.getByRole('button', { name: '修改手机号' }).click();
+  await expect(page.getByText(`${second.slice(0, 3)}****${second.slice(-4)}`)).toBeVisible();
+});
