@@ -122,7 +122,8 @@ test('a teacher who looks at an exam leaves its papers alone, and marks them aft
 
 test('a paper is made by hand, published to a class and sat there', async ({ page, browser }) => {
   await signIn(page, 'admin');
-  await page.goto('/exam');
+  // The address names another exam all the while.
+  await page.goto('/exam?exam=exam-linear');
   await page.getByLabel('考试标题').last().fill('光的折射小测');
   await page.getByRole('button', { name: '下一步：题目' }).click();
   await page.getByLabel('题型').selectOption('choice');
@@ -166,6 +167,7 @@ test('a paper is made by hand, published to a class and sat there', async ({ pag
   await page.getByRole('button', { name: '发布考试' }).click();
   await expect(page.getByText('考试已发布')).toBeVisible();
   await page.reload();
+  await page.getByRole('button', { name: /光的折射小测/ }).click();
   await expect(page.getByLabel('开始时间')).toHaveValue(from);
   await expect(page.getByLabel('结束时间')).toHaveValue(until);
 

@@ -161,6 +161,13 @@ export class ExamDesk {
     this.onSideLists();
   }
 
+  /** The address names another exam, perhaps one that is newer than the list. */
+  follow(id: string) {
+    if (this.loading || id === this.selected?.id) return;
+    const exam = this.exams.find((known) => known.id === id);
+    void (exam ? this.openExam(exam) : this.loadExamList());
+  }
+
   async openExam(exam: Exam) {
     const before = this.exam;
     this.selected = exam;
