@@ -12,12 +12,16 @@ export class LeaveGuard {
   readonly #hasSomethingToLose: () => boolean;
   #mayLeave = false;
 
-  constructor(hasSomethingToLose: () => boolean) {
+  constructor(
+    hasSomethingToLose: () => boolean,
+    /** Whether an address still shows what could be lost. */
+    isHere = ({ pathname }: URL) => pathname === location.pathname,
+  ) {
     this.#hasSomethingToLose = hasSomethingToLose;
     beforeNavigate(({ to, cancel }) => {
       // Whoever has signed out has nothing left to save.
       if (this.#mayLeave || !hasSomethingToLose() || !get(user)) return;
-      if (to?.url.pathname === location.pathname) return;
+      if (to && isHere(to.url)) return;
       cancel();
       // The browser asks by itself when the page goes away.
       if (to) this.wanted = () => goto(to.url);
