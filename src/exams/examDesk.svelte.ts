@@ -31,6 +31,8 @@ import { i18n } from '#locales/i18n.ts';
 /** Seconds until a paper whose time is up is handed in again, when the service couldn't be reached. */
 const AGAIN = 5;
 
+const SAVE_FIRST = textKey('上次自动保存失败，请先重试保存后再交卷。');
+
 interface Address {
   /** The exam that the page's address names. */
   wanted: () => string;
@@ -216,6 +218,9 @@ export class ExamDesk {
         // Another page has handed it in.
         if (failure instanceof Failure && failure.status === 409) void this.openExam(exam);
       },
+      onSaveRecovered: () => {
+        if (this.actions.error === SAVE_FIRST) this.actions.error = '';
+      },
     });
     return sitting;
   }
@@ -317,7 +322,7 @@ export class ExamDesk {
     const { sitting } = this;
     if (!sitting?.isInProgress || this.busy) return;
     if (autosave_required && sitting.autosaveFailed && !sitting.examExpired) {
-      this.actions.fail(textKey('上次自动保存失败，请先重试保存后再交卷。'));
+      this.actions.fail(SAVE_FIRST);
     } else if (!this.answeredQuestionCount && warn_before_submit) this.question = 'blank';
     else if (max_warning_events > 0 && this.proctoring.warningCount >= max_warning_events) {
       this.question = 'warnings';

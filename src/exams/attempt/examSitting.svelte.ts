@@ -24,6 +24,8 @@ interface Sitting {
   clock: ExamClock;
   personId?: string;
   onSaveFailed?: (failure: unknown) => void;
+  /** After a failure, the answers are safe again. */
+  onSaveRecovered?: () => void;
 }
 
 /**
@@ -46,6 +48,7 @@ export class ExamSitting {
   readonly #unsent: UnsentAnswers;
   readonly #seconds = () => this.#clock.seconds;
   readonly #onSaveFailed: (failure: unknown) => void;
+  readonly #onSaveRecovered: () => void;
   /** Written here, and not confirmed by the service yet. */
   #written = $state.raw<Written>({});
   #timer: ReturnType<typeof setTimeout> | undefined;
@@ -63,9 +66,10 @@ export class ExamSitting {
   /** The time is up: nothing can be changed any more. */
   readonly examExpired = $derived(this.isInProgress && this.countdownSeconds === 0);
 
-  constructor({ exam, attempt, clock, personId, onSaveFailed = () => {} }: Sitting) {
+  constructor({ exam, attempt, clock, personId, ...on }: Sitting) {
     this.#clock = clock;
-    this.#onSaveFailed = onSaveFailed;
+    this.#onSaveFailed = on.onSaveFailed ?? (() => {});
+    this.#onSaveRecovered = on.onSaveRecovered ?? (() => {});
     this.#unsent = new UnsentAnswers(personId, exam.id, attempt.id);
     this.exam = exam;
     this.attempt = attempt;
@@ -122,6 +126,7 @@ export class ExamSitting {
       if (!this.isInProgress) return;
       this.#confirm(sent, stored);
       this.lastSaveAt = savedAt(stored);
+      if (this.autosaveFailed) this.#onSaveRecovered();
       this.autosaveFailed = false;
       this.#pause = SOON;
       this.draftStatus = this.hasUnsent
