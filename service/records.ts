@@ -439,6 +439,30 @@ export interface ExamSnapshot {
   created_at: number;
 }
 
+/** A question to practise with. */
+export interface PracticeQuestion {
+  id: string;
+  knowledge_point: string;
+  /** Markdown, as are the options. */
+  stem: string;
+  options?: string[];
+  /** Of a question with options the text of the right one, or its letter. */
+  answer: string;
+  analysis?: string;
+  /** The mistake that comes back in it. */
+  mistake_id?: string;
+}
+
+export interface Practice {
+  id: string;
+  owner: string;
+  knowledge_point: string;
+  items: PracticeQuestion[];
+  /** For each question; null until the answers have been submitted. */
+  correct: boolean[] | null;
+  created_at: number;
+}
+
 /** Something that somebody is told, and may read or not. */
 export interface Notice {
   id: string;
@@ -631,6 +655,8 @@ export function openCollections(store: Store) {
     notices: store.collection<Notice>('notices', {
       indexes: [['owner'], ['classroom_notice_id']],
     }),
+    practices: store.collection<Practice>('practices', byOwner),
+    practiceQuestions: store.collection<PracticeQuestion>('practiceQuestions'),
     settingGroups: store.collection<Setting>('settings'),
     models: store.collection<StoredModel>('models'),
     schools: store.collection<School>('schools'),

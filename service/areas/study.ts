@@ -5,6 +5,7 @@ import { active, bodyOf, type Json, now, refuse, textOf, type Visit } from '../b
 import { gradeHomework } from '../learning/homework.ts';
 import { fileMistakes } from '../learning/mistakes.ts';
 import { makeQuestions, materialOf, wishesOf } from '../learning/questions.ts';
+import { LETTERS, practiseWith, submitPractice, weakPointsOf } from '../learning/practice.ts';
 import { reportOf } from '../learning/report.ts';
 import type { Collection } from '../base/store.ts';
 import type { Platform } from '../platform.ts';
@@ -14,7 +15,8 @@ const LONGEST_LIST = 200;
 
 /** Quizzes, graded homework and a person's own figures. */
 export function study(platform: Platform) {
-  const { knowledgeBases, notebooks, projects, quizzes, resources, submissions } = platform;
+  const { knowledgeBases, notebooks, practices, projects, quizzes, resources, submissions } =
+    platform;
   /** Where mistakes go, if somewhere. */
   const notebookIn = (c: Context<Visit>, { save_to_wrongbook_id: id }: Json) =>
     id ? mine(c, notebooks, textOf(id)) : null;
@@ -34,6 +36,7 @@ export function study(platform: Platform) {
   return new Hono<Visit>()
     .use('/knowledge/*', active)
     .use('/homework/*', active)
+    .use('/practice/*', active)
     .use('/reports/*', active)
 
     .get('/knowledge/quiz', (c) => listed(c, quizzes))
@@ -115,6 +118,29 @@ export function study(platform: Platform) {
         });
       });
       return c.json(submission);
+    })
+
+    .get('/practice/recommendation', (c) =>
+      c.json({ points: weakPointsOf(platform, c.var.person.id) }),
+    )
+    .post('/practice/sessions', async (c) => {
+      const form = await bodyOf(c);
+      const { id, knowledge_point, items } = await practiseWith(platform, c, {
+        point: textOf(form.knowledge_point).trim(),
+        size: Math.min(10, Math.max(3, Math.round(Number(form.size)) || 5)),
+        model: textOf(form.model_id),
+      });
+      const shown = items.map(({ stem, options = [] }) => ({
+        stem,
+        options: options.map((text, place) => ({ label: LETTERS[place], text })),
+      }));
+      return c.json({ id, knowledge_point, items: shown });
+    })
+    .post('/practice/sessions/:id/submit', async (c) => {
+      const practice = mine(c, practices);
+      const { responses } = await bodyOf(c);
+      const given = Array.isArray(responses) ? responses.map(textOf) : [];
+      return c.json(await submitPractice(platform, c, practice, given));
     })
 
     .get('/reports/me', (c) => {

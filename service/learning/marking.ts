@@ -99,7 +99,7 @@ ${JSON.stringify(task)}`,
 }
 
 /** Which option a text or a letter names. */
-function optionOf(options: string[], named: string) {
+export function optionOf(options: string[], named: string) {
   const texts = options.map((option) => essenceOf(option));
   const wanted = essenceOf(named);
   const [letter] = /^\s*[A-H](?=\s*(?:[.、:：)）]|$))/i.exec(named) ?? [''];

@@ -3,7 +3,7 @@ import { newFolder } from '../areas/collections.ts';
 import { createChat } from '../areas/chats.ts';
 import type { Json } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
-import type { Project, Quiz, Submission } from '../records.ts';
+import type { PracticeQuestion, Project, Quiz, Submission } from '../records.ts';
 import { world } from './world.ts';
 
 interface SeededProject extends Omit<Project, 'folder_id'> {
@@ -43,10 +43,11 @@ export function seedProjects(platform: Platform) {
   }
 }
 
-/** What the teacher has had made and graded. */
-export function seedStudy({ quizzes, submissions }: Platform) {
+/** What the teacher has had made and graded, and what students practise with. */
+export function seedStudy({ practiceQuestions, quizzes, submissions }: Platform) {
   for (const quiz of world<Omit<Quiz, 'owner'>[]>('quizzes')) {
     quizzes.put({ ...quiz, owner: 'teacher' });
   }
   for (const submission of world<Submission[]>('homework')) submissions.put(submission);
+  for (const question of world<PracticeQuestion[]>('practice')) practiceQuestions.put(question);
 }

@@ -20,6 +20,8 @@ export interface PracticeResult {
   total_score?: number;
   items?: unknown[];
   answers?: { index: number; correct: boolean }[];
+  /** How many wrong answers the notebook of mistakes holds now. */
+  filed_count?: number;
 }
 
 export const getPracticeRecommendation = () =>
