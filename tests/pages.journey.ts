@@ -180,6 +180,14 @@ const pages: Visit[] = [
     shows: '为什么大棚里',
     opens: ['重新生成', '对话菜单', 'average.py'],
   },
+  { at: '/learning-report', as: student, shows: '薄弱知识点' },
+  { at: '/practice', as: student, shows: '已掌握' },
+  {
+    at: '/practice?',
+    as: student,
+    first: (page) => page.getByRole('button', { name: '开始练习' }).click(),
+    shows: '提交练习',
+  },
   { at: '/projects', as: student, shows: '期中错题攻坚', opens: ['创建项目', '删除项目'] },
   {
     at: '/project/project-homework',

@@ -12,7 +12,7 @@ import { isDue, reviewed, reviewOrder } from './spacing.ts';
 
 export const LETTERS = 'ABCDEFGH';
 const MOST_POINTS = 10;
-const MASTERED = 0.9;
+const MASTERED = 0.7;
 /** From this share on, an answer in words counts as right. */
 const RIGHT_ENOUGH = 0.6;
 /** Answers are typed into one line. */
@@ -35,8 +35,10 @@ export function weakPointsOf({ mistakes, practices }: Platform, owner: string) {
   ].filter(({ name }) => name);
   return [...Map.groupBy(evidence, ({ name }) => name)]
     .map(([knowledge_point, list]) => {
-      const sum = list.reduce((total, { share }) => total + share, 0);
-      return { knowledge_point, mastery: Math.round((sum / list.length) * 100) / 100, list };
+      // Little is known from a single answer: each point starts half mastered.
+      const sum = list.reduce((total, { share }) => total + share, 0.5);
+      const mastery = Math.round((sum / (list.length + 1)) * 100) / 100;
+      return { knowledge_point, mastery, list };
     })
     .filter(({ mastery }) => mastery < MASTERED)
     .toSorted((one, other) => one.mastery - other.mastery || other.list.length - one.list.length)

@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest';
+import type { Json } from './base/http.ts';
+import type { PracticeQuestion } from './records.ts';
+import { startService } from './testService.ts';
+
+const { as, platform, signIn } = await startService();
+const student = as(await signIn('student'));
+const other = as(await signIn('renew'));
+
+interface Session {
+  id: string;
+  items: { stem: string; options: { label: string; text: string }[] }[];
+}
+interface Result {
+  total_score: number;
+  answers: { correct: boolean }[];
+  filed_count: number;
+}
+const start = (form: Json = {}) =>
+  student.read<Session>('POST', '/learning/practice/sessions', { size: 5, ...form });
+const submit = (id: string, responses: string[]) =>
+  student.read<Result>('POST', `/learning/practice/sessions/${id}/submit`, { responses });
+
+/** What a student who knows everything answers, by the label where there are options. */
+const rightAnswer = ({ options = [], answer }: PracticeQuestion) =>
+  options.length && !/^[A-H]$/.test(answer) ? 'ABCDEFGH'[options.indexOf(answer)] : answer;
+
+test('a wrong answer is in the notebook once, however often it is submitted', async () => {
+  const { id, items } = await start({ knowledge_point: '现在完成时' });
+  expect(items).toHaveLength(5);
+  expect(JSON.stringify(items)).not.toContain('answer');
+  const known = platform.practices.get(id)!.items;
+  const right = known.map(rightAnswer);
+  const prepared = known.findIndex(({ mistake_id }) => !mistake_id);
+  const wrong = right.with(
+    prepared,
+    known[prepared].options ? 'ABCD'.replace(right[prepared], '')[0] : '?',
+  );
+
+  const before = platform.mistakes.count({ owner: 'student' });
+  for (const _ of [1, 2])
+    expect(await submit(id, wrong)).toMatchObject({ total_score: 4, filed_count: 1 });
+  expect(platform.mistakes.count({ owner: 'student' })).toBe(before + 1);
+  expect(await submit(id, right)).toMatchObject({ total_score: 5, filed_count: 0 });
+  expect(await submit(id, [])).toMatchObject({ total_score: 0, filed_count: 0 });
+
+  await expect(other.read('POST', `/learning/practice/sessions/${id}/submit`, {})).rejects.toThrow(
+    '404',
+  );
+});
+
+test('weak points follow from mistakes and answers, the weakest first', async () => {
+  const weak = async () =>
+    (
+      await student.read<{ points: { knowledge_point: string; mastery: number }[] }>(
+        'GET',
+        '/learning/practice/recommendation',
+      )
+    ).points;
+  const points = await weak();
+  expect(points.map(({ mastery }) => mastery)).toEqual(
+    points.map(({ mastery }) => mastery).toSorted((one, other) => one - other),
+  );
+  const [{ knowledge_point, mastery }] = points;
+  const { id } = await start({ knowledge_point });
+  await submit(id, platform.practices.get(id)!.items.map(rightAnswer));
+  const after = (await weak()).find((point) => point.knowledge_point === knowledge_point);
+  expect(after?.mastery ?? 1).toBeGreaterThan(mastery);
+});
+
+test('without any question there is a reason and no empty practice', async () => {
+  await expect(start({ knowledge_point: '弦论' })).rejects.toThrow('422');
+});
