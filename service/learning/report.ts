@@ -6,7 +6,7 @@ const TOP_POINTS = 10;
 
 /** What somebody has worked on in the last days. Notebooks and due reviews count as they stand now. */
 export function reportOf(platform: Platform, personId: string, days: number) {
-  const { mistakes, notebooks, quizzes, submissions } = platform;
+  const { examAttempts, mistakes, notebooks, quizzes, submissions } = platform;
   const since = now() - days * 86_400;
   const isRecent = ({ created_at }: { created_at: number }) => created_at >= since;
   const all = mistakes.all({ owner: personId });
@@ -15,6 +15,9 @@ export function reportOf(platform: Platform, personId: string, days: number) {
     ...submissions.all({ owner: personId }).filter(({ user_id }) => !user_id),
     ...submissions.all({ user_id: personId }),
   ];
+  const attempts = examAttempts
+    .all({ user_id: personId })
+    .filter(({ is_trial, started_at }) => !is_trial && started_at >= since);
   const names = recent.flatMap(({ data }) => knowledgePointsOf(data));
   const counts = [...Map.groupBy(names, (name) => name)].map(([name, { length }]) => {
     return { name, count: length };
@@ -26,6 +29,8 @@ export function reportOf(platform: Platform, personId: string, days: number) {
     review_completed_count: all.filter(({ review }) => (review?.reviewed_at ?? 0) >= since).length,
     knowledge_quiz_count: quizzes.all({ owner: personId }).filter(isRecent).length,
     homework_submission_count: graded.filter(isRecent).length,
+    exam_attempt_count: attempts.length,
+    submitted_exam_count: attempts.filter(({ status }) => status === 'submitted').length,
     top_knowledge_points: counts
       .toSorted((one, other) => other.count - one.count)
       .slice(0, TOP_POINTS),
