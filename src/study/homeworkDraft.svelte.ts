@@ -1,0 +1,26 @@
+import {
+  gradeHomework,
+  type HomeworkGrading,
+  type HomeworkSubmission,
+} from '#api/learning/homework.ts';
+import { HomeworkFiles } from '#study/homeworkFiles.svelte.ts';
+
+/** Homework that is still to be graded: files, pasted text, or both. */
+export class HomeworkDraft {
+  readonly files = new HomeworkFiles();
+  text = $state('');
+
+  get isEmpty() {
+    return !this.files.list.length && !this.text.trim();
+  }
+
+  /** What is added or typed meanwhile waits for the next time. */
+  async grade(request: Omit<HomeworkGrading, 'file_ids' | 'text'>): Promise<HomeworkSubmission> {
+    const { text } = this;
+    const file_ids = this.files.list.map(({ id }) => id);
+    const submission = await gradeHomework({ ...request, file_ids, text });
+    this.files.drop(file_ids);
+    if (this.text === text) this.text = '';
+    return submission;
+  }
+}
