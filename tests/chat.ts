@@ -35,8 +35,8 @@ export function chatOn(page: Page) {
 
 /** Signs in somebody who has just registered and has no chats yet. */
 export async function signInNewcomer(page: Page, service = '') {
-  // They have been shown around already.
-  await page.addInitScript(() => localStorage.setItem('tarnis.tour.done', '1'));
+  // They have been shown around already; at the usual address everybody has.
+  if (service) await page.addInitScript(() => localStorage.setItem('tarnis.tour.done', '1'));
   return page.request.post(`${service}/tarnis/control/newcomer`);
 }
 

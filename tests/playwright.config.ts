@@ -3,6 +3,7 @@ import { defineConfig } from '@playwright/test';
 import { findBrowser } from '../tools/browser.ts';
 
 const port = Number(process.env.TARNIS_TEST_PORT ?? 4290);
+const baseURL = `http://localhost:${port}`;
 
 export default defineConfig({
   testDir: '.',
@@ -16,7 +17,12 @@ export default defineConfig({
   expect: { timeout: 30_000 },
   reporter: [['line'], ['json', { outputFile: '../test-results/journeys.json' }]],
   use: {
-    baseURL: `http://localhost:${port}`,
+    baseURL,
+    // Everybody has been shown around already.
+    storageState: {
+      cookies: [],
+      origins: [{ origin: baseURL, localStorage: [{ name: 'tarnis.tour.done', value: '1' }] }],
+    },
     locale: 'zh-CN',
     trace: 'retain-on-failure',
     launchOptions: { executablePath: findBrowser() },
@@ -24,7 +30,7 @@ export default defineConfig({
   webServer: {
     command: 'node service/main.ts',
     cwd: resolve(import.meta.dirname, '..'),
-    url: `http://localhost:${port}/tarnis/system/v1/bootstrap`,
+    url: `${baseURL}/tarnis/system/v1/bootstrap`,
     env: { PORT: String(port), TARNIS_DATA: ':memory:', TARNIS_CONTROL: '1' },
   },
 });

@@ -70,6 +70,8 @@ export async function recordNativeVideoFile(stop: {
       camera: VideoRecorderCamera.BACK,
       quality: VideoRecorderQuality.MAX_720P,
       autoShow: true,
+      // By itself it would lie behind the page, which nobody sees through.
+      previewFrames: [{ id: 'page', stackPosition: 'front', width: 'fill', height: 'fill' }],
     });
     await VideoRecorder.startRecording();
     await nativeAlert({ ...stop, buttonTitle: 'OK' });

@@ -8,7 +8,7 @@ import {
 } from '#app/native/bridge.ts';
 import { restoreNativeLearningMode } from '#app/native/learningMode.ts';
 import { markLegacyStyleSupport } from '#app/native/legacyStyles.ts';
-import { getNativePlatform, isNativeShell, loadableFile } from '#app/native/platform.ts';
+import { getNativePlatform, isNativeShell } from '#app/native/platform.ts';
 import { watchNativeSafeArea } from '#app/native/safeArea.ts';
 import { KEYBOARD_OPEN, followNativeKeyboard } from '#app/native/shellKeyboard.ts';
 import { followSystemBars } from '#app/native/systemBars.ts';
@@ -82,8 +82,8 @@ async function prepareSound() {
   await NativeAudio.configure({ focus: false, fade: false });
   await NativeAudio.preload({
     assetId: NOTICE_SOUND,
-    assetPath: loadableFile(NOTICE_SOUND_PATH),
-    isUrl: true,
+    // The app carries the built client in this folder.
+    assetPath: `public${NOTICE_SOUND_PATH}`,
     volume: 1,
   });
 }
@@ -118,7 +118,14 @@ const followScreenReader: Step = async (keep) => {
 const followApp: Step = async (keep) => {
   const { App } = await import('@capacitor/app');
   const { isFirstLoad } = await import('#app/launchMark.ts');
-  const openUrl = (link?: { url?: string }) => link?.url && send('url-open', link);
+  let last = { url: '', at: 0 };
+  const openUrl = (link?: { url?: string }) => {
+    const next = { url: link?.url ?? '', at: performance.now() };
+    // Phones tell twice of the link that opens the app.
+    if (!next.url || (next.url === last.url && next.at - last.at < 2000)) return;
+    last = next;
+    send('url-open', link);
+  };
   const listeners = [
     App.addListener('appUrlOpen', openUrl),
     App.addListener('appStateChange', (state) => send('app-state-change', state)),

@@ -1,4 +1,5 @@
 import { isBuilt } from '#app/coming.ts';
+import { isNewcomer } from '#app/layouts/tour/newcomer.ts';
 import { localStore } from '#base/browserStorage.ts';
 import { textKey } from '#base/textKey.ts';
 
@@ -16,19 +17,17 @@ export interface TourStep {
 
 const DONE = 'tarnis.tour.done';
 const SEEN = 'tarnis.tour.first-seen';
-const NEWCOMER = 7 * 86_400;
 
 /** The pages that the tour leads to. */
 const LEADS_TO = ['/mobile/wrongbook-capture', '/wrongbook', '/practice', '/classroom'];
 
 /** Whether this person is shown around. Asked once on each start: the answer is remembered on the device. */
-export function needsTour(createdAt: unknown, now = Date.now() / 1000): boolean {
+export function needsTour(createdAt: unknown): boolean {
   if (!LEADS_TO.every(isBuilt) || localStore.read(DONE) === '1') return false;
   const isFirstVisit = localStore.read(SEEN) === null;
   // A device that remembers nothing would show the tour for ever.
   if (!localStore.write(SEEN, '1')) return false;
-  const created = Number(createdAt) || 0;
-  return created > 0 ? now - created < NEWCOMER : isFirstVisit;
+  return Number(createdAt) > 0 ? isNewcomer(createdAt) : isFirstVisit;
 }
 
 export const endTour = () => localStore.write(DONE, '1');
