@@ -26,6 +26,9 @@ const everything =
 /** Every page that exists, with all that opens on it. A new page joins with a line. */
 const pages: Visit[] = [
   { at: '/access', shows: '登录', refuses: /identity\/me/ },
+  { at: '/download', shows: '推荐的安装方式', refuses: /identity\/me|latest\.json/ },
+  { at: '/terms', shows: '协议概述', refuses: /identity\/me/ },
+  { at: '/privacy', shows: '信息收集', refuses: /identity\/me/ },
   { at: '/no/such/page', as: student, shows: '这里还没有被画进地图' },
   { at: '/edu', as: student, shows: '这一页还在建设中' },
   { at: '/family', as: 'parent', shows: '陈雨桐' },

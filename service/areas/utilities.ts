@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { Worker } from 'node:worker_threads';
 import { Hono } from 'hono';
+import { encodeQR } from 'qr';
 import { isRecord } from '#base/records.ts';
 import type { ChatForPdf } from '#documents/chatPdf.ts';
 import {
@@ -38,6 +39,9 @@ function madeBy<Result>(module: string, workerData: unknown, seconds: number): P
 const formatCode = (code: string, language: string) =>
   madeBy<string | undefined>('codeFormatter.ts', { code, language }, 10);
 
+/** In characters: a longer text makes a code that no camera reads from a screen. */
+const LONGEST_CODE_TEXT = 500;
+
 export function utilities({ store }: Platform) {
   return new Hono<Visit>()
     .get('/gravatar', active, (c) => {
@@ -45,6 +49,17 @@ export function utilities({ store }: Platform) {
         .update(cleanEmail(c.req.query('email')))
         .digest('hex');
       return c.json(`https://www.gravatar.com/avatar/${name}?d=mp`);
+    })
+    .get('/qrcode', (c) => {
+      const text = c.req.query('text') ?? '';
+      if (!text || text.length > LONGEST_CODE_TEXT)
+        refuse(
+          c,
+          400,
+          '二维码的内容太长，或者是空的。',
+          'The text for the code is empty or too long.',
+        );
+      return c.body(encodeQR(text, 'svg', { border: 1 }), 200, { 'Content-Type': 'image/svg+xml' });
     })
     .post('/code/format', active, async (c) => {
       const { code, language } = await bodyOf(c, 1);

@@ -34,6 +34,9 @@ export type AccessMethod = 'phone' | 'email';
 export const CODE_LENGTH = 6;
 const PURPOSES = { signin: 'login', signup: 'register', forgot: 'reset' } as const;
 
+/** What was typed, while its page is away: kept in memory alone, since a password is in it. */
+let setAside: Partial<AccessForm> | undefined;
+
 /** Signing in, registering and resetting a password: one form with two steps. */
 export class AccessForm {
   mode = $state<AccessMode>('signin');
@@ -102,6 +105,18 @@ export class AccessForm {
       ? `${DIAL_CODE}\u00a0${maskPhoneNumber(this.phone)}`
       : maskEmailAddress(this.email.trim()),
   );
+
+  /** For a page that the person reads in between, such as the terms. */
+  setAside() {
+    const { mode, method, step, name, email, phone, password, confirmPassword, code } = this;
+    setAside = { mode, method, step, name, email, phone, password, confirmPassword, code };
+  }
+
+  /** Goes on where the person left to read. */
+  resume() {
+    Object.assign(this, setAside);
+    setAside = undefined;
+  }
 
   switchMode(mode: AccessMode) {
     this.mode = mode;

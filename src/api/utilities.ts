@@ -1,4 +1,5 @@
 import type { PromptMessage } from '#api/jobs.ts';
+import { PLATFORM_API_BASE } from '#api/origin.ts';
 import { path, readBlob, tokenClient, withQuery } from '#api/request.ts';
 
 const utilities = tokenClient({ alwaysAuthorize: true });
@@ -22,3 +23,7 @@ export const downloadChatAsPDF = (
 
 export const downloadDatabase = (token: string) =>
   utilities.get<Blob>(token, path`/utilities/db/download`, undefined, AS_FILE);
+
+/** The address of a picture with the text as a code to scan. Visitors see it, too. */
+export const qrCodeAddress = (text: string) =>
+  `${PLATFORM_API_BASE}/utilities/qrcode?text=${encodeURIComponent(text)}`;
