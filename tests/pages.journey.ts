@@ -184,7 +184,7 @@ const pages: Visit[] = [
     opens: ['重新生成', '对话菜单', 'average.py'],
   },
   { at: '/homework', as: admin, shows: '要批改的作业' },
-  { at: '/homework', as: student, shows: '这里是老师批改作业的地方' },
+  { at: '/homework?', as: student, shows: '这里是老师批改作业的地方' },
   { at: '/quiz', as: admin, shows: '测验预览' },
   { at: '/learning-report', as: student, shows: '薄弱知识点' },
   { at: '/practice', as: student, shows: '已掌握' },
