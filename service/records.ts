@@ -569,6 +569,78 @@ export interface SchoolLog {
   created_at: number;
 }
 
+/** When students may chat with AI. Without a class it holds for the whole school. */
+export interface TimeRule {
+  id: string;
+  school_id: string;
+  class_id: string | null;
+  name: string;
+  type: 'weekly';
+  timezone: string;
+  schedule: { weekly: { days: number[]; time_ranges: { start: string; end: string }[] }[] };
+  created_at: number;
+}
+export interface TimeException {
+  id: string;
+  school_id: string;
+  class_id: string | null;
+  /** "2026-10-01" */
+  exception_date: string;
+  type: 'closed' | 'open';
+  reason: string;
+  created_at: number;
+}
+
+/** What a school wants to know of, or not to have, in its students' questions. */
+export interface SensitiveWord {
+  id: string;
+  school_id: string;
+  class_id: string | null;
+  word: string;
+  category: string;
+  level: number;
+  match_type: 'contains' | 'exact' | 'prefix' | 'suffix' | 'regex';
+  action: 'block' | 'alert' | 'mask';
+  replacement: string;
+  is_active: boolean;
+  created_at: number;
+}
+export interface SafetyAlert {
+  id: string;
+  school_id: string;
+  class_id: string | null;
+  title: string;
+  level: number;
+  type: string;
+  student_user_id: string | null;
+  status: 'open' | 'handled' | 'ignored';
+  created_at: number;
+}
+export interface AuditEntry {
+  id: string;
+  school_id: string;
+  class_id: string | null;
+  student_user_id: string | null;
+  action: string;
+  risk_level: number;
+  redacted_text: string;
+  created_at: number;
+}
+
+/** Rights over students that a school has handed to a teacher. */
+export interface Delegation {
+  id: string;
+  school_id: string;
+  class_id: string | null;
+  delegatee_user_id: string;
+  delegatee_email: string;
+  permissions: string[];
+  max_users_monthly: number | null;
+  expires_at: number | null;
+  status: 'active' | 'revoked';
+  created_at: number;
+}
+
 export interface ParentBinding {
   id: string;
   parent_user_id: string;
@@ -671,6 +743,22 @@ export function openCollections(store: Store) {
     }),
     schoolLogs: store.collection<SchoolLog>('schoolLogs', {
       indexes: [['school_id', 'created_at'], ['actor_id'], ['subject_id']],
+    }),
+    timeRules: store.collection<TimeRule>('timeRules', { indexes: [['school_id']] }),
+    timeExceptions: store.collection<TimeException>('timeExceptions', {
+      indexes: [['school_id']],
+    }),
+    sensitiveWords: store.collection<SensitiveWord>('sensitiveWords', {
+      indexes: [['school_id']],
+    }),
+    safetyAlerts: store.collection<SafetyAlert>('safetyAlerts', {
+      indexes: [['school_id', 'created_at']],
+    }),
+    auditEntries: store.collection<AuditEntry>('auditEntries', {
+      indexes: [['school_id', 'created_at']],
+    }),
+    delegations: store.collection<Delegation>('delegations', {
+      indexes: [['school_id'], ['delegatee_user_id']],
     }),
     parentBindings: store.collection<ParentBinding>('parentBindings', {
       indexes: [['parent_user_id'], ['student_user_id']],

@@ -1,17 +1,30 @@
 import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
-import { active, bodyOf, notFound, now, refuse, textOf, type Visit } from '../base/http.ts';
+import {
+  active,
+  bodyOf,
+  notFound,
+  now,
+  refuse,
+  speaksChinese,
+  textOf,
+  type Visit,
+} from '../base/http.ts';
 import { hashPassword } from '../base/passwords.ts';
 import { endOtherSessions } from '../base/sessions.ts';
 import type { Platform } from '../platform.ts';
 import type { ParentBinding, Person } from '../records.ts';
 import { mayRunAccount, newPassword, openAccount } from '../school/accounts.ts';
+import { refusalOf } from '../school/aiAccess.ts';
 import { tell } from '../school/classwork.ts';
+import { delegationsOf, mayUse, type Power } from '../school/delegations.ts';
 import { log, type SchoolAction } from '../school/logs.ts';
 import { resumePlaces } from '../school/members.ts';
+import { organisationFor } from '../school/organisation.ts';
 import { maySchool, placesOf, snapshotOf } from '../school/rights.ts';
 import { isSchoolRole } from '../school/templates.ts';
 import { personByEmail, requireEmail, requireFreeLogin } from './accounts.ts';
+import { educationConsole } from './educationConsole.ts';
 import { isLastAdministrator } from './leaving.ts';
 import { requireRight, schools } from './schools.ts';
 
@@ -22,9 +35,9 @@ export function education(platform: Platform) {
   const { parentBindings, people, schoolClasses, schoolProfiles } = platform;
 
   /** An account that the caller may close or give a new password. */
-  function accountIn(c: Context<Visit>, school_id: string) {
+  function accountIn(c: Context<Visit>, school_id: string, power?: Power) {
     const account = people.get(c.req.param('account') ?? '') ?? notFound(c);
-    if (mayRunAccount(platform, c.var.person, account, school_id)) return account;
+    if (mayRunAccount(platform, c.var.person, account, school_id, power)) return account;
     return refuse(
       c,
       403,
@@ -56,8 +69,14 @@ export function education(platform: Platform) {
   return new Hono<Visit>()
     .use(active)
     .route('/permissions', schools(platform))
-    .get('/education/me', (c) => c.json(stateOf(platform, c.var.person)))
-    .get('/education/ai-access', (c) => c.json(aiAccessOf(platform, c.var.person)))
+    .route('/education', educationConsole(platform))
+    .get('/education/me', (c) => c.json(stateOf(platform, c.var.person, speaksChinese(c))))
+    .get('/education/ai-access', (c) =>
+      c.json(aiAccessOf(platform, c.var.person, speaksChinese(c))),
+    )
+    .get('/education/organization/tree', (c) =>
+      c.json(organisationFor(platform, c.var.person, { count: Infinity })),
+    )
 
     .post('/education/accounts', async (c) => {
       const form = await bodyOf(c);
@@ -65,11 +84,14 @@ export function education(platform: Platform) {
       const class_id = textOf(form.school_class_id);
       if (!platform.schools.get(school_id)) return notFound(c);
       if (class_id && schoolClasses.get(class_id)?.school_id !== school_id) return notFound(c);
-      requireRight(c, platform, 'school.member.manage', { school_id });
+      const runsSchool = maySchool(platform, c.var.person, 'school.member.manage', { school_id });
+      const class_ids = class_id ? [class_id] : [];
+      if (!mayUse(platform, c.var.person, 'create_student', { school_id, class_ids }))
+        requireRight(c, platform, 'school.member.manage', { school_id });
       const name = textOf(form.name).trim();
       if (!name) refuse(c, 400, '请填写姓名。', 'Please enter a name.');
       const email = requireEmail(c, form.email);
-      const role = isSchoolRole(form.school_role) ? form.school_role : 'student';
+      const role = runsSchool && isSchoolRole(form.school_role) ? form.school_role : 'student';
       const classRole = role === 'student' ? 'student' : 'homeroom_teacher';
       const initial_password = newPassword();
       const password = await hashPassword(initial_password);
@@ -98,7 +120,7 @@ export function education(platform: Platform) {
     })
     .post('/education/accounts/:account/reset-password', async (c) => {
       const school_id = textOf((await bodyOf(c)).school_id);
-      const account = accountIn(c, school_id);
+      const account = accountIn(c, school_id, 'reset_student_password');
       const { id, name, email } = account;
       const initial_password = newPassword();
       const password = await hashPassword(initial_password);
@@ -180,17 +202,18 @@ export function education(platform: Platform) {
     });
 }
 
-function stateOf(platform: Platform, person: Person) {
+function stateOf(platform: Platform, person: Person, isChinese: boolean) {
   const roles = placesOf(platform, person.id).map(({ role }) => role);
   const manages = person.role === 'admin' || roles.includes('principal');
+  const helps = delegationsOf(platform, person).length > 0;
   return {
     profiles: profilesOf(platform, person),
     permission_snapshot: snapshotOf(platform, person),
     console_access: {
-      can_use_console: manages || roles.includes('homeroom_teacher'),
-      can_manage_accounts: manages,
+      can_use_console: manages || helps || roles.includes('homeroom_teacher'),
+      can_manage_accounts: manages || helps,
     },
-    ai_access: aiAccessOf(platform, person),
+    ai_access: aiAccessOf(platform, person, isChinese),
   };
 }
 
@@ -210,13 +233,14 @@ function profilesOf(platform: Platform, { id, name, login_enabled, must_change_p
   });
 }
 
-function aiAccessOf(platform: Platform, person: Person) {
+function aiAccessOf(platform: Platform, person: Person, isChinese: boolean) {
   const [profile = null] = profilesOf(platform, person);
+  const refusal = refusalOf(platform, person);
   const scope = profile ? 'education_scope_ok' : 'no_education_scope';
   return {
-    allowed: true,
-    reason: person.role === 'admin' ? 'system_admin' : scope,
-    message: '',
+    allowed: !refusal,
+    reason: refusal?.reason ?? (person.role === 'admin' ? 'system_admin' : scope),
+    message: refusal?.text[isChinese ? 0 : 1] ?? '',
     profile,
   };
 }

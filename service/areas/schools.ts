@@ -115,7 +115,7 @@ export function schools(platform: Platform) {
       );
     }
     if (!rows.length) refuse(c, 400, '名单里还没有学生。', 'There are no students in the list.');
-    for (const id of new Set(rows.flatMap((row) => (row.into ? [row.into.id] : [])))) {
+    for (const id of new Set(rows.flatMap((row) => (row.into?.id ? [row.into.id] : [])))) {
       requireRight(c, platform, 'class.member.manage', { class_id: id });
     }
     return rows;

@@ -2,6 +2,7 @@ import { randomInt, randomUUID } from 'node:crypto';
 import { newPerson } from '../areas/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { Person, SchoolProfile } from '../records.ts';
+import { mayUse, type Power } from './delegations.ts';
 import { log } from './logs.ts';
 import { takePlace } from './members.ts';
 import { maySchool } from './rights.ts';
@@ -76,9 +77,27 @@ export const mayRunAccount = (
   actor: Person,
   account: Person,
   school_id: string,
+  power?: Power,
 ) =>
   actor.role === 'admin' ||
   (account.role !== 'admin' &&
-    maySchool(platform, actor, 'school.member.manage', { school_id }) &&
+    (maySchool(platform, actor, 'school.member.manage', { school_id }) ||
+      (!!power && isHandedTo(platform, actor, account, school_id, power))) &&
     !!platform.memberships.find({ user_id: account.id, school_id }) &&
     !!platform.schoolProfiles.find({ user_id: account.id, school_id })?.is_issuer);
+
+/** Whether the school has handed this to somebody, for a student of theirs. */
+function isHandedTo(
+  platform: Platform,
+  actor: Person,
+  { id: user_id }: Person,
+  school_id: string,
+  power: Power,
+) {
+  const places = platform.memberships.all({ user_id, school_id });
+  const class_ids = places.flatMap(({ class_id }) => (class_id ? [class_id] : []));
+  return (
+    places.every(({ role }) => role === 'student') &&
+    mayUse(platform, actor, power, { school_id, class_ids })
+  );
+}

@@ -127,6 +127,8 @@ export function snapshotOf(platform: Platform, { id, role }: Person) {
         },
       ];
     }),
-    delegations: [],
+    delegations: platform.delegations
+      .all({ delegatee_user_id: id, status: 'active' })
+      .filter(({ expires_at }) => !expires_at || expires_at * 1000 > Date.now()),
   };
 }

@@ -26,12 +26,15 @@ const columnIn = (title: string) => {
   return Object.entries(COLUMNS).find(([name, others]) => [name, ...others].includes(plain))?.[0];
 };
 
+/** A class, or with no id a school without a class in it. */
+type Target = Pick<SchoolClass, 'school_id' | 'name'> & { id: string | null };
+
 export interface StudentRow extends Partial<Record<Column, string>> {
   row_number: number;
   status: 'created' | 'updated' | 'error';
   message: string;
-  /** Into which class the student comes; null for a row with a mistake. */
-  into: SchoolClass | null;
+  /** Where the student comes; null for a row with a mistake. */
+  into: Target | null;
   person: Person | undefined;
 }
 
@@ -40,7 +43,7 @@ type Say = (chinese: string, english: string) => string;
 /** What each row of a list would do. Nothing happens yet; null when it has no column of addresses. */
 export function readStudents(
   platform: Platform,
-  target: SchoolClass,
+  target: Target,
   text: string,
   say: Say,
 ): StudentRow[] | null {
@@ -127,7 +130,9 @@ export function readStudents(
       const message = say(`新账号，加入${into.name}`, `New account, joins ${into.name}`);
       return { ...row, status: 'created', message };
     }
-    const isThere = memberships.find({ class_id: into.id, user_id: person.id, status: 'active' });
+    const { id: class_id, school_id } = into;
+    const place = { class_id, school_id, user_id: person.id, status: 'active' } as const;
+    const isThere = memberships.find(place);
     const message = isThere
       ? say(`已经在${into.name}`, `Already in ${into.name}`)
       : say(`已有账号，加入${into.name}`, `Has an account, joins ${into.name}`);
@@ -152,7 +157,7 @@ export function importStudents(platform: Platform, actor: Person, rows: StudentR
       if (person) {
         const place = { school_id, class_id, user_id: person.id };
         // Who teaches there goes on doing so.
-        const held = platform.memberships.find({ class_id, user_id: person.id });
+        const held = platform.memberships.find({ class_id, school_id, user_id: person.id });
         if (held?.status !== 'active') takePlace(platform, actor, { ...place, role });
         keepProfile(platform, { user_id: person.id, school_id, ...profile });
       } else {
@@ -161,7 +166,7 @@ export function importStudents(platform: Platform, actor: Person, rows: StudentR
           login,
           school_id,
           role,
-          inClass: { class_id, role },
+          inClass: class_id ? { class_id, role } : undefined,
           profile,
         });
       }

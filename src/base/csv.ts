@@ -38,3 +38,16 @@ function separatorIn(text: string) {
   const header = text.slice(0, text.search(/\n|$/));
   return [',', ';', '\t'].find((sign) => header.includes(sign)) ?? ',';
 }
+
+/** Rows as CSV: what holds a comma, a quote or a line break stands in quotes. */
+export const csvText = (rows: unknown[][], lineEnd = '\r\n'): string =>
+  rows.map((row) => row.map(quoteCsvCell).join(',')).join(lineEnd);
+
+export function quoteCsvCell(value: unknown): string {
+  const text = String(value ?? '');
+  return /[",\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+}
+
+/** A file that spreadsheet programs open with the right letters. */
+export const csvFile = (rows: unknown[][]) =>
+  new Blob(['\uFEFF', csvText(rows)], { type: 'text/csv;charset=utf-8;' });

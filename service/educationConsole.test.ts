@@ -1,0 +1,105 @@
+import { expect, it } from 'vitest';
+import { closedUntil } from './school/hours.ts';
+import { without } from './school/safety.ts';
+import { startService } from './testService.ts';
+
+const service = await startService();
+const ROOT = '/learning/education';
+const school_id = 'yunshan';
+const principal = service.as(await service.signIn('principal'));
+const student = service.as(await service.signIn('student'));
+const ask = (text: string) =>
+  student.send('POST', '/tarnis/inference/runtime/chat/completions', {
+    model: 'Tarnis-Standard-v1',
+    messages: [{ role: 'user', content: text }],
+  });
+
+const week = (days: number[], start: string, end: string) => ({
+  weekly: [{ days, time_ranges: [{ start, end }] }],
+});
+const school = {
+  class_id: null,
+  timezone: 'Asia/Shanghai',
+  schedule: week([1, 2, 3, 4, 5], '08:00', '21:00'),
+};
+const ownClass = { ...school, class_id: 'c', schedule: week([3], '12:00', '13:00') };
+const holiday = { class_id: null, exception_date: '2026-12-24', type: 'closed' } as const;
+
+// 2026-12-23 is a Wednesday.
+it.each([
+  ['no rule', '2026-12-23T18:00Z', [], [], null],
+  ['within the hours', '2026-12-23T01:00Z', [school], [], null],
+  ['at night, before a holiday', '2026-12-23T14:00Z', [school], [holiday], '2026-12-25 08:00'],
+  [
+    'outside the hours of the class',
+    '2026-12-23T01:00Z',
+    [school, ownClass],
+    [],
+    '2026-12-23 12:00',
+  ],
+])('%s', (_, at, rules, exceptions, until) => {
+  expect(closedUntil({ rules, exceptions }, Date.parse(at))).toBe(until);
+});
+
+it('a pattern that never ends holds nobody up', () => {
+  const text = `${'a'.repeat(40)}!`;
+  expect(without({ word: '(a+)+$', match_type: 'regex' }, text, '*')).toBe(text);
+  expect(without({ word: 'C++', match_type: 'contains' }, '学 c++ 吗', '*')).toBe('学 * 吗');
+});
+
+it('a student hears why a question is not answered, and the school hears of it', async () => {
+  await principal.read('POST', `${ROOT}/sensitive-words`, {
+    school_id,
+    word: '代写作文',
+    action: 'block',
+  });
+  expect((await ask('帮我代写作文')).status).toBe(403);
+  expect((await ask('你好')).status).toBe(200);
+  const { items } = await principal.read<{ items: { id: string; title: string }[] }>(
+    'GET',
+    `${ROOT}/alerts?school_id=${school_id}&status=open&limit=50&offset=500`,
+  );
+  const alert = items.find(({ title }) => title === '代写作文')!;
+  expect(alert).toMatchObject({ student_user_id: 'student' });
+  await principal.read('POST', `${ROOT}/alerts/${alert.id}/handle`, {});
+
+  await principal.read('POST', `${ROOT}/profiles/student/freeze`, { school_id });
+  expect(await student.read('GET', `${ROOT}/ai-access`)).toMatchObject({
+    allowed: false,
+    reason: 'manual_freeze',
+  });
+  expect((await ask('你好')).status).toBe(403);
+  await principal.read('POST', `${ROOT}/profiles/student/unfreeze`, { school_id });
+  expect((await ask('你好')).status).toBe(200);
+});
+
+it('a teacher does what was delegated, and nothing else', async () => {
+  const teacher = service.as(await service.signIn('teacher'));
+  const freeze = () => teacher.send('POST', `${ROOT}/profiles/student/freeze`, { school_id });
+  const before = (await freeze()).status;
+  const { id } = await principal.read<{ id: string }>('POST', `${ROOT}/delegations`, {
+    school_id,
+    delegatee_email: 'teacher@tarnis.local',
+    permissions: ['freeze_student'],
+  });
+  const during = (await freeze()).status;
+  const others = await teacher.send('POST', `${ROOT}/sensitive-words`, { school_id, word: 'x' });
+  await principal.read('POST', `${ROOT}/profiles/student/unfreeze`, { school_id });
+  await principal.read('POST', `${ROOT}/delegations/${id}/revoke`, {});
+  expect([before, during, others.status, (await freeze()).status]).toEqual([403, 200, 403, 403]);
+});
+
+it('a list for the whole school puts nobody into a class', async () => {
+  const body = {
+    school_id,
+    csv_text: 'name,email,phone\n"Li, Wei",li-wei@example.com,\nNobody,,',
+  };
+  expect(await principal.read('POST', `${ROOT}/accounts/import/commit`, body)).toMatchObject({
+    summary: { row_count: 2, created_count: 1, error_count: 1 },
+  });
+  const { items } = await principal.read<{ items: object[] }>(
+    'GET',
+    `${ROOT}/profiles?school_id=${school_id}&query=li-wei`,
+  );
+  expect(items).toMatchObject([{ user: { name: 'Li, Wei' }, school_class_id: null }]);
+});

@@ -1,0 +1,65 @@
+import type { Platform } from '../platform.ts';
+import type { Person } from '../records.ts';
+import { closedUntil, hoursIn } from './hours.ts';
+import { placesOf } from './rights.ts';
+
+/** What a status of the school's record forbids, and what the person reads then. */
+const REFUSALS: Record<string, [string, string]> = {
+  manual_freeze: [
+    '学校暂停了你的 AI 对话，请联系老师。',
+    'Your school has frozen your AI chat. Ask your teacher.',
+  ],
+  admin_suspend: [
+    '学校暂停了你的 AI 对话，请联系老师。',
+    'Your school has suspended your AI chat. Ask your teacher.',
+  ],
+  graduated: [
+    '你已毕业，可以查看以前的对话。',
+    'You have graduated. You can still read your earlier chats.',
+  ],
+  alumni: ['校友可以查看以前的对话。', 'Alumni can read their earlier chats.'],
+  archived: [
+    '这个学校账号已归档，可以查看以前的对话。',
+    'This school account is archived. Earlier chats can be read.',
+  ],
+};
+
+export type AiRefusal = { reason: string; text: [string, string] };
+
+/** The schools where somebody is a student, with the classes there. */
+export function studentPlaces(platform: Platform, { id, role }: Person) {
+  if (role === 'admin') return [];
+  const places = placesOf(platform, id).filter((place) =>
+    ['student', 'alumni'].includes(place.role),
+  );
+  return [...Map.groupBy(places, ({ school_id }) => school_id)].map(([school_id, held]) => ({
+    school_id,
+    isAlumni: held.every((place) => place.role === 'alumni'),
+    class_ids: held.flatMap(({ class_id }) => (class_id ? [class_id] : [])),
+  }));
+}
+
+/** Why a student may not ask now; null when nothing speaks against it. */
+export function refusalOf(platform: Platform, person: Person): AiRefusal | null {
+  for (const { school_id, class_ids, isAlumni } of studentPlaces(platform, person)) {
+    const profile = platform.schoolProfiles.find({ user_id: person.id, school_id });
+    const status = String(profile?.status ?? '');
+    const reason = isAlumni
+      ? 'alumni'
+      : status === 'frozen'
+        ? String(profile?.status_source ?? 'manual_freeze')
+        : status;
+    if (Object.hasOwn(REFUSALS, reason)) return { reason, text: REFUSALS[reason] };
+
+    const until = closedUntil(hoursIn(platform, school_id, class_ids));
+    if (until !== null)
+      return {
+        reason: 'time_based',
+        text: [
+          `现在不在学校允许 AI 对话的时间内${until && `，${until} 开放`}。`,
+          `Your school does not allow AI chat at this time.${until && ` It opens at ${until}.`}`,
+        ],
+      };
+  }
+  return null;
+}

@@ -1,0 +1,53 @@
+import { now } from '../base/http.ts';
+import type { Platform } from '../platform.ts';
+import type { Person } from '../records.ts';
+import { maySchool } from './rights.ts';
+
+/** What a school can hand to a teacher. */
+export const POWERS = [
+  'create_student',
+  'reset_student_password',
+  'freeze_student',
+  'set_time_rule',
+  'view_student_statistics',
+  'transfer_student',
+] as const;
+export type Power = (typeof POWERS)[number];
+
+export const delegationsOf = ({ delegations }: Platform, { id }: Person) =>
+  delegations
+    .all({ delegatee_user_id: id, status: 'active' })
+    .filter(({ expires_at }) => !expires_at || expires_at > now());
+
+interface Scope {
+  school_id: string;
+  /** The classes that it is about; none for the whole school. */
+  class_ids?: string[];
+}
+
+/** Whether somebody may do this: because they run the school, or because it was handed to them. */
+export function mayUse(platform: Platform, person: Person, power: Power, scope: Scope): boolean {
+  const { school_id, class_ids = [] } = scope;
+  if (maySchool(platform, person, 'school.member.manage', { school_id })) return true;
+  return delegationsOf(platform, person).some(
+    (delegation) =>
+      delegation.school_id === school_id &&
+      delegation.permissions.includes(power) &&
+      (!delegation.class_id || class_ids.includes(delegation.class_id)) &&
+      (power !== 'create_student' || !isUsedUp(platform, person, delegation)),
+  );
+}
+
+function isUsedUp(
+  { schoolLogs }: Platform,
+  { id }: Person,
+  { school_id, max_users_monthly }: { school_id: string; max_users_monthly: number | null },
+) {
+  if (!max_users_monthly) return false;
+  const today = new Date();
+  const month = new Date(today.getFullYear(), today.getMonth()).getTime() / 1000;
+  const made = schoolLogs
+    .all({ actor_id: id, school_id })
+    .filter(({ action, created_at }) => action === 'account.create' && created_at >= month);
+  return made.length >= max_users_monthly;
+}

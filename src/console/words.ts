@@ -1,0 +1,22 @@
+import { textKeys } from '#base/textKey.ts';
+
+/** The words of the service that people read. An unknown one stands as it came. */
+const WORDS: Record<string, string> = textKeys({
+  active: 'Console - Active',
+  frozen: 'Console - AI chat frozen',
+  graduated: 'Console - Graduated',
+  archived: 'Console - Archived',
+  password: 'Console - Initial password',
+  email_code: 'Console - Code by email',
+  signed_in: 'Console - Has signed in',
+  waiting: 'Console - Not signed in yet',
+  block: 'Block',
+  alert: 'Alert only',
+  mask: 'Mask',
+  closed: 'Closed all day',
+  open: 'Open all day',
+  safety: 'Console - Safety',
+  bullying: 'Console - Bullying',
+  fraud: 'Console - Fraud',
+});
+export const wordFor = (value = '') => WORDS[value] ?? value;
