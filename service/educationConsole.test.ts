@@ -8,11 +8,19 @@ const ROOT = '/learning/education';
 const school_id = 'yunshan';
 const principal = service.as(await service.signIn('principal'));
 const student = service.as(await service.signIn('student'));
+/** How a call ends. Its answer is read: the service waits for that when it closes. */
+async function statusOf(call: Promise<Response>) {
+  const response = await call;
+  await response.text();
+  return response.status;
+}
 const ask = (text: string) =>
-  student.send('POST', '/tarnis/inference/runtime/chat/completions', {
-    model: 'Tarnis-Standard-v1',
-    messages: [{ role: 'user', content: text }],
-  });
+  statusOf(
+    student.send('POST', '/tarnis/inference/runtime/chat/completions', {
+      model: 'Tarnis-Standard-v1',
+      messages: [{ role: 'user', content: text }],
+    }),
+  );
 
 const week = (days: number[], start: string, end: string) => ({
   weekly: [{ days, time_ranges: [{ start, end }] }],
@@ -53,8 +61,8 @@ it('a student hears why a question is not answered, and the school hears of it',
     word: '代写作文',
     action: 'block',
   });
-  expect((await ask('帮我代写作文')).status).toBe(403);
-  expect((await ask('你好')).status).toBe(200);
+  expect(await ask('帮我代写作文')).toBe(403);
+  expect(await ask('你好')).toBe(200);
   const { items } = await principal.read<{ items: { id: string; title: string }[] }>(
     'GET',
     `${ROOT}/alerts?school_id=${school_id}&status=open&limit=50&offset=500`,
@@ -68,25 +76,28 @@ it('a student hears why a question is not answered, and the school hears of it',
     allowed: false,
     reason: 'manual_freeze',
   });
-  expect((await ask('你好')).status).toBe(403);
+  expect(await ask('你好')).toBe(403);
   await principal.read('POST', `${ROOT}/profiles/student/unfreeze`, { school_id });
-  expect((await ask('你好')).status).toBe(200);
+  expect(await ask('你好')).toBe(200);
 });
 
 it('a teacher does what was delegated, and nothing else', async () => {
   const teacher = service.as(await service.signIn('teacher'));
-  const freeze = () => teacher.send('POST', `${ROOT}/profiles/student/freeze`, { school_id });
-  const before = (await freeze()).status;
+  const freeze = () =>
+    statusOf(teacher.send('POST', `${ROOT}/profiles/student/freeze`, { school_id }));
+  const before = await freeze();
   const { id } = await principal.read<{ id: string }>('POST', `${ROOT}/delegations`, {
     school_id,
     delegatee_email: 'teacher@tarnis.local',
     permissions: ['freeze_student'],
   });
-  const during = (await freeze()).status;
-  const others = await teacher.send('POST', `${ROOT}/sensitive-words`, { school_id, word: 'x' });
+  const during = await freeze();
+  const others = await statusOf(
+    teacher.send('POST', `${ROOT}/sensitive-words`, { school_id, word: 'x' }),
+  );
   await principal.read('POST', `${ROOT}/profiles/student/unfreeze`, { school_id });
   await principal.read('POST', `${ROOT}/delegations/${id}/revoke`, {});
-  expect([before, during, others.status, (await freeze()).status]).toEqual([403, 200, 403, 403]);
+  expect([before, during, others, await freeze()]).toEqual([403, 200, 403, 403]);
 });
 
 it('a list for the whole school puts nobody into a class', async () => {

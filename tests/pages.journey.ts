@@ -32,7 +32,7 @@ const pages: Visit[] = [
   { at: '/no/such/page', as: student, shows: '这里还没有被画进地图' },
   { at: '/control/analytics', as: admin, shows: '这一页还在建设中' },
   { at: '/edu', as: student, shows: '请联系管理员开通 Tarnis' },
-  { at: '/edu', as: 'principal', shows: '李子墨', opens: ['停用 李子墨'] },
+  { at: '/edu?desk=accounts', as: 'principal', shows: '李子墨', opens: ['停用 李子墨'] },
   { at: '/family', as: 'parent', shows: '陈雨桐' },
   { at: '/classroom', as: student, shows: '加入课堂' },
   { at: '/classroom/yunshan-8-3', as: teacher, shows: '需要关注的学生', opens: ['管理'] },
