@@ -1,14 +1,17 @@
 import { newPerson } from '../areas/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type {
+  AuditEntry,
   Campus,
   GradeDepartment,
   Membership,
   ParentBinding,
   Person,
+  SafetyAlert,
   School,
   SchoolClass,
   SchoolProfile,
+  SensitiveWord,
 } from '../records.ts';
 import { world } from './world.ts';
 
@@ -80,4 +83,14 @@ export function seedSchools(platform: Platform) {
       status,
       created_at,
     });
+}
+
+/** What the schools' words have found among the questions of their students. */
+export function seedSafety({ auditEntries, safetyAlerts, sensitiveWords }: Platform) {
+  const found = world<{ words: SensitiveWord[]; alerts: SafetyAlert[]; entries: AuditEntry[] }>(
+    'safety',
+  );
+  for (const word of found.words) sensitiveWords.put(word);
+  for (const alert of found.alerts) safetyAlerts.put(alert);
+  for (const entry of found.entries) auditEntries.put(entry);
 }

@@ -8,7 +8,7 @@ import { seedLibrary } from './library.ts';
 import { seedArchivedChats, seedMistakes } from './mistakes.ts';
 import { seedPeople } from './people.ts';
 import { seedProjects, seedStudy } from './projects.ts';
-import { seedSchools } from './school.ts';
+import { seedSafety, seedSchools } from './school.ts';
 
 /** What a fresh service starts with: all of it, or nothing when it is cut off. */
 export async function seed(platform: Platform) {
@@ -16,6 +16,7 @@ export async function seed(platform: Platform) {
   platform.store.together(() => {
     seedPeople(platform, password);
     seedSchools(platform);
+    seedSafety(platform);
     seedClassrooms(platform);
     seedHouse(platform);
     seedLibrary(platform);

@@ -18,5 +18,10 @@ const WORDS: Record<string, string> = textKeys({
   safety: 'Console - Safety',
   bullying: 'Console - Bullying',
   fraud: 'Console - Fraud',
+  privacy: 'Console - Privacy',
+  study: 'Console - Study',
+  exam: 'Console - Exams',
+  reading: 'Console - Reading',
+  health: 'Console - Health',
 });
 export const wordFor = (value = '') => WORDS[value] ?? value;
