@@ -118,7 +118,8 @@ async function updatePerson(c: Context<Visit>, platform: Platform, id: string) {
   if (typeof profile_image_url === 'string') {
     change.avatar = keepPicture(platform, id, profile_image_url);
   }
-  if (cleanEmail(email) && cleanEmail(email) !== person.email) {
+  // An account without an address shows one that stands in: sent back, it changes nothing.
+  if (cleanEmail(email) && cleanEmail(email) !== cleanEmail(emailOf(person))) {
     change.email = requireEmail(c, email);
     requireFreeLogin(c, platform, { email: change.email });
   }
