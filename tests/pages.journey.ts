@@ -150,7 +150,12 @@ const pages: Visit[] = [
     shows: 'max_tokens',
     opens: ['访问权限'],
   },
-  { at: '/control/users/overview', as: admin, shows: '点击角色可以编辑用户', opens: ['添加用户'] },
+  {
+    at: '/control/users/overview',
+    as: admin,
+    shows: '最近活跃',
+    opens: ['添加用户'],
+  },
   { at: '/lab', as: admin, shows: '开始新对话' },
   { at: '/lab/completions', as: admin, shows: '续写' },
   {
