@@ -36,23 +36,27 @@ class PublishedPages extends ChatPages {
     publish();
   }
 }
-/** Developers can have these lists filled with extreme rows, or emptied. */
-async function devSample(list: 'WORST_CASE_CHATS' | 'WORST_CASE_PINNED_CHATS') {
+/** What the service has; developers can have these lists filled with extreme rows instead, or emptied. */
+function rowsOf<Answer>(
+  list: 'WORST_CASE_CHATS' | 'WORST_CASE_PINNED_CHATS',
+  read: () => Promise<Answer>,
+) {
   const mode = devDataMode();
-  if (mode === 'demo') return null;
-  return { items: mode === 'worst' ? (await loadDevSamples())[list] : [], hasMore: false };
+  if (mode === 'demo') return read();
+  const samples = async () => (mode === 'worst' ? (await loadDevSamples())[list] : []);
+  return samples().then((items) => ({ items, hasMore: false }));
 }
 
 export const chatPages = new PublishedPages(
-  async (page) => (await devSample('WORST_CASE_CHATS')) ?? getChatList(readSessionToken(), page),
+  (page) => rowsOf('WORST_CASE_CHATS', () => getChatList(readSessionToken(), page)),
   ({ archived, folder_id, pinned }) => !(archived || folder_id || pinned),
 );
 const pinnedPages = new PublishedPages(
-  async () =>
-    (await devSample('WORST_CASE_PINNED_CHATS')) ?? {
+  () =>
+    rowsOf('WORST_CASE_PINNED_CHATS', async () => ({
       items: await getPinnedChatList(readSessionToken()),
       hasMore: false,
-    },
+    })),
   ({ archived, pinned }) => Boolean(pinned && !archived),
 );
 /** Lists that somebody looks at: these two, and those of open folders. */
