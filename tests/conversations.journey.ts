@@ -25,6 +25,8 @@ test('chats are filed by hand and by keyboard, and come from a file', async ({ p
   await enterWith(page, '浮力', '勾股定理');
   const folders = section(page, '文件夹');
   await folders.getByRole('button', { name: '文件夹', exact: true }).click();
+  // All places above have come: nothing moves under the pointer.
+  await expect(sidebar(page).getByRole('link', { name: '练习' })).toBeVisible();
   const chat = await sidebar(page).getByRole('link', { name: '浮力' }).boundingBox();
   const folder = await folders.getByText('期末复习').boundingBox();
   await page.mouse.move(chat!.x + 9, chat!.y + 9);
