@@ -16,7 +16,7 @@ async function enterWith(page: Page, ...titles: string[]) {
 }
 
 async function openMenu(page: Page, title: string) {
-  const chat = sidebar(page).getByRole('listitem').filter({ hasText: title });
+  const chat = sidebar(page).getByRole('listitem').filter({ hasText: title }).last();
   await chat.hover();
   await chat.getByRole('button', { name: '对话菜单' }).click();
 }
@@ -25,8 +25,8 @@ test('chats are filed by hand and by keyboard, and come from a file', async ({ p
   await enterWith(page, '浮力', '勾股定理');
   const folders = section(page, '文件夹');
   await folders.getByRole('button', { name: '文件夹', exact: true }).click();
-  // All places above have come: nothing moves under the pointer.
-  await expect(sidebar(page).getByRole('link', { name: '练习' })).toBeVisible();
+  // Both ends of the way are in view.
+  await sidebar(page).getByRole('link', { name: '勾股定理' }).scrollIntoViewIfNeeded();
   const chat = await sidebar(page).getByRole('link', { name: '浮力' }).boundingBox();
   const folder = await folders.getByText('期末复习').boundingBox();
   await page.mouse.move(chat!.x + 9, chat!.y + 9);
