@@ -157,6 +157,8 @@ export async function* chatFigures(browser: Browser): AsyncGenerator<Figure> {
     locale: 'zh-CN',
     viewport: { width: 1280, height: 900 },
   });
+  // Nobody is shown around here.
+  await page.addInitScript(() => localStorage.setItem('tarnis.tour.done', '1'));
   try {
     const newcomer = await page.request.post('/tarnis/control/newcomer');
     const { account } = await newcomer.json();

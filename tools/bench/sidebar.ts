@@ -14,6 +14,8 @@ async function enter(browser: Browser, address: string, platform: Platform, coun
     locale: 'zh-CN',
     viewport: { width: 1280, height: 900 },
   });
+  // Nobody is shown around here.
+  await page.addInitScript(() => localStorage.setItem('tarnis.tour.done', '1'));
   const newcomer = await page.request.post('/tarnis/control/newcomer');
   const { account } = await newcomer.json();
   const now = Date.now() / 1000;

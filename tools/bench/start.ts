@@ -41,6 +41,8 @@ async function firstVisit(browser: Browser, address: string, { token }: Partial<
     isMobile: true,
     hasTouch: true,
   });
+  // Nobody is shown around here.
+  await context.addInitScript(() => localStorage.setItem('tarnis.tour.done', '1'));
   try {
     const page = await context.newPage();
     const session = await context.newCDPSession(page);
