@@ -6,6 +6,7 @@ import { Hono } from 'hono';
 import { compress } from 'hono/compress';
 import { HTTPException } from 'hono/http-exception';
 import { Answers } from './answers/answers.ts';
+import { Usage } from './answers/usage.ts';
 import { assistants } from './areas/assistants.ts';
 import { classAssignments, classrooms, family } from './areas/classrooms.ts';
 import { cloud } from './areas/cloud.ts';
@@ -18,6 +19,7 @@ import { extraction } from './areas/extraction.ts';
 import { feedback } from './areas/feedback.ts';
 import { identity } from './areas/identity.ts';
 import { runtime } from './areas/inference.ts';
+import { insights } from './areas/insights.ts';
 import { jobs } from './areas/jobs.ts';
 import { library } from './areas/library.ts';
 import { me } from './areas/me.ts';
@@ -83,6 +85,7 @@ export async function createService(given: Partial<Options> = {}) {
   platform.realtime = new Realtime(server, platform);
   announceNotices(platform);
   platform.answers = new Answers(platform);
+  platform.usage = new Usage(platform);
   const app = routes(platform);
   if (!platform.people.count()) await seed(platform);
 
@@ -137,6 +140,7 @@ function routes(platform: Platform) {
   api.route('/corrections', notebooks(platform));
   api.route('/learning/wrongbook', reviews(platform));
   api.route('/runtime-settings', runtimeSettings(platform));
+  api.route('/insights', insights(platform));
   api.route('/learning/exams', exams(platform));
   api.route('/learning/notifications', learningNotices(platform));
   api.route('/learning', study(platform));

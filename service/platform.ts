@@ -1,4 +1,5 @@
 import type { Answers } from './answers/answers.ts';
+import type { Usage } from './answers/usage.ts';
 import type { Codes } from './base/codes.ts';
 import type { Contents } from './base/contents.ts';
 import type { Guesses } from './base/guesses.ts';
@@ -35,4 +36,5 @@ export interface Platform extends Collections {
   contents: Contents;
   realtime: Realtime;
   answers: Answers;
+  usage: Usage;
 }

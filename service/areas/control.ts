@@ -54,6 +54,7 @@ export function control(platform: Platform) {
       platform.realtime.drop();
       codes.clear();
       store.clear();
+      platform.usage.clear();
       await seed(platform);
       return c.json(true);
     });

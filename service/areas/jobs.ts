@@ -37,6 +37,8 @@ export function jobs(platform: Platform) {
       const body = await bodyOf(c);
       const question = readQuestion(c.var.person, c.var.token, body);
       const typed = textOf(body.prompt);
+      const longest = Number(settings.read('tasks').AUTOCOMPLETE_GENERATION_INPUT_MAX_LENGTH);
+      if (longest >= 0 && typed.length > longest) return c.json(completion('{"text": ""}'));
       const text = answersAtHome(platform, question.person, question.model)
         ? continuationOf(typed)
         : textOf(

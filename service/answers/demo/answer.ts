@@ -6,6 +6,7 @@ import type { Question } from '../question.ts';
 import { replyTo } from './reply.ts';
 import { after, before, manners } from './states.ts';
 import { type Language, languageOf } from './topics.ts';
+import { tokensIn } from '../usage.ts';
 
 const PIECE = /[\s\S]{1,5}/gu;
 
@@ -84,10 +85,8 @@ function withoutBeginning(whole: string, { messages }: Question) {
 const manyTimes = (reply: string) =>
   Array.from({ length: 60 }, (_, index) => `## ${index + 1}\n\n${reply}`).join('\n\n');
 
-/** Roughly what a tokenizer would count. */
 function usageOf({ messages }: Question, answer: string) {
-  const count = (text: string) => Math.ceil(text.length / 2);
-  const prompt_tokens = count(messages.map(({ content }) => content).join(''));
-  const completion_tokens = count(answer);
+  const prompt_tokens = tokensIn(messages.map(({ content }) => content).join(''));
+  const completion_tokens = tokensIn(answer);
   return { prompt_tokens, completion_tokens, total_tokens: prompt_tokens + completion_tokens };
 }
