@@ -1,7 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { Json } from './base/http.ts';
+import { askModel, modelFor } from './learning/asking.ts';
 import { mistakesInTalk, mistakesInText } from './learning/reading.ts';
 import { startService } from './testService.ts';
+
+vi.mock('./learning/asking.ts', { spy: true });
 
 const { as, platform, signIn } = await startService();
 const [student, teacher, stranger] = await Promise.all(
@@ -114,4 +117,30 @@ test('a teacher comments the mistakes of their own students, and changes only th
   expect((await teacher.send('PUT', `${path}/${byLiu.id}`, { content: 'x' })).status).toBe(403);
   await teacher.read('DELETE', `${path}/${own.id}`);
   expect(platform.mistakes.get('phy-lever-arm')!.feedback).toEqual([byLiu]);
+});
+
+test('a chat that no model would read costs nothing of the others, and each question is found once', async () => {
+  const found = { question: '7 × 8 =', student_answer: '54', correct_answer: '56' };
+  vi.mocked(modelFor).mockResolvedValueOnce('connected');
+  vi.mocked(askModel)
+    .mockRejectedValueOnce(new Error('busy'))
+    .mockResolvedValueOnce({ mistakes: [found, { ...found, question: '7×8＝' }] });
+  const chat_ids = platform.chats
+    .all({ owner: 'student' })
+    .slice(0, 2)
+    .map(({ id }) => id);
+  const path = '/corrections/29/extract/chats/jobs';
+  const before = platform.mistakes.count({ notebook_id: '29' });
+  const { job_id } = await student.read('POST', path, { chat_ids, save: true });
+  await expect
+    .poll(() => student.read('GET', `${path}/${job_id}`))
+    .toMatchObject({
+      status: 'completed',
+      result: {
+        saved_count: 1,
+        duplicate_count: 1,
+        chat_results: [{ error: expect.any(String) }, { saved_count: 1 }],
+      },
+    });
+  expect(platform.mistakes.count({ notebook_id: '29' })).toBe(before + 1);
 });

@@ -16,12 +16,20 @@ import {
   type Visit,
 } from '../base/http.ts';
 import { askForJson, askModel, modelFor } from '../learning/asking.ts';
-import { addMistake, fileMistakes, knownMistake, questionOf } from '../learning/mistakes.ts';
+import {
+  addMistake,
+  fileMistakes,
+  knownMistake,
+  questionKey,
+  questionOf,
+} from '../learning/mistakes.ts';
 import { asMistake, mistakesInTalk, mistakesInText } from '../learning/reading.ts';
 import type { Platform } from '../platform.ts';
 import type { Extraction, Notebook, Person } from '../records.ts';
 
 const LONGEST_TEXT = 24_000;
+/** Pages translate it. */
+const FAILED = 'AI cleanup failed. Please try again later.';
 
 const TASK = `Find the questions that this student got wrong. Copy each question, its options, the student's answer and
 the right one as they stand; invent nothing. Leave out what was right, and questions without a right answer to be
@@ -262,11 +270,22 @@ class Jobs {
       const job = extractions.get(id);
       const chatId = job?.chat_ids[job.chat_results.length];
       if (!job) return;
-      if (!chatId) return void extractions.change(id, { status: 'completed' });
+      if (!chatId) {
+        const { length } = job.chat_results.filter(({ error }) => error);
+        const status = length && length === job.chat_ids.length ? 'failed' : 'completed';
+        return void extractions.change(id, { status });
+      }
       await pause(options.pace * 60);
       const chat = chats.get(chatId);
-      const found = chat?.owner === job.owner ? await this.#read(job, chatId, model, asker) : [];
-      this.#keep(id, chatId, chat?.title ?? '', found);
+      const title = chat?.title ?? '';
+      if (chat?.owner !== job.owner) this.#keep(id, chatId, title, []);
+      else {
+        // What the other chats have given isn't lost with one that no model would read.
+        await this.#read(job, chatId, model, asker).then(
+          (found) => this.#keep(id, chatId, title, found),
+          () => this.#keep(id, chatId, title, [], FAILED),
+        );
+      }
     }
   }
 
@@ -294,7 +313,7 @@ class Jobs {
     );
   }
 
-  #keep(id: string, chat_id: string, chat_title: string, found: Json[]) {
+  #keep(id: string, chat_id: string, chat_title: string, found: Json[], error = '') {
     const { extractions, notebooks, store } = this.#platform;
     const job = extractions.get(id);
     const notebook = job && notebooks.get(job.notebook_id);
@@ -304,20 +323,20 @@ class Jobs {
       source_chat_id: chat_id,
       source_chat_title: chat_title,
     }));
-    const isKnown = (data: Json) => knownMistake(this.#platform, notebook, data);
-    const duplicates = job.dedupe ? items.filter(isKnown) : [];
-    const fresh = items.filter((data) => !duplicates.includes(data));
+    const duplicates: Extraction['duplicates'] = [];
+    const keys = new Set(job.items.map(questionKey));
+    const fresh = items.filter((data) => {
+      const known = knownMistake(this.#platform, notebook, data);
+      const key = questionKey(data);
+      if (!job.dedupe || (!known && !keys.has(key))) return keys.add(key);
+      duplicates.push({ item_id: known?.id ?? '', question: questionOf(data) });
+      return false;
+    });
     store.together(() => {
       if (job.save) fresh.forEach((data) => addMistake(this.#platform, notebook, fromChat(data)));
       extractions.change(id, {
         items: job.save ? [] : [...job.items, ...fresh],
-        duplicates: [
-          ...job.duplicates,
-          ...duplicates.map((data) => ({
-            item_id: isKnown(data)!.id,
-            question: questionOf(data),
-          })),
-        ],
+        duplicates: [...job.duplicates, ...duplicates],
         chat_results: [
           ...job.chat_results,
           {
@@ -328,6 +347,7 @@ class Jobs {
             preview_count: job.save ? 0 : fresh.length,
             saved_count: job.save ? fresh.length : 0,
             duplicate_count: duplicates.length,
+            ...(error && { error }),
           },
         ],
       });

@@ -163,7 +163,6 @@ export function notebooks(platform: Platform) {
           data,
           meta: ownMeta(recordOf(meta)),
         });
-        notebooks.change(notebook.id, { updated_at: now() });
         return c.json(describedMistake(mistake));
       })
 

@@ -13,16 +13,14 @@ export interface FiledMistake {
 
 /** Files mistakes in a notebook. What is in it already stays as it is, and is named as a duplicate. */
 export function fileMistakes(platform: Platform, notebook: Notebook, list: FiledMistake[]) {
-  const { notebooks, store } = platform;
   const created: Mistake[] = [];
   const duplicates: Mistake[] = [];
-  store.together(() => {
+  platform.store.together(() => {
     for (const mistake of list) {
       const known = knownMistake(platform, notebook, mistake.data);
       if (known) duplicates.push(known);
       else created.push(addMistake(platform, notebook, mistake));
     }
-    if (created.length) notebooks.change(notebook.id, { updated_at: now() });
   });
   return { created, duplicates };
 }
@@ -40,11 +38,12 @@ export function collectMistakes(platform: Platform, person: Person, list: FiledM
 }
 
 export function addMistake(
-  { mistakes }: Platform,
+  { mistakes, notebooks }: Platform,
   { id, owner }: Notebook,
   { data, meta = {}, schema = {}, source_file_id = null }: FiledMistake,
 ): Mistake {
   const created_at = now();
+  notebooks.change(id, { updated_at: created_at });
   return mistakes.put({
     id: randomUUID(),
     owner,
@@ -52,7 +51,8 @@ export function addMistake(
     source_file_id,
     question_key: questionKey(data),
     schema,
-    data,
+    // Papers and quizzes have another word for it.
+    data: data.type === 'true_false' ? { ...data, type: 'judge' } : data,
     meta,
     review: null,
     feedback: [],

@@ -22,7 +22,7 @@ import {
   type WrongbookItem,
 } from '#api/wrongbook.ts';
 import { textKey } from '#base/textKey.ts';
-import { deleteWithUndo } from '#components/common/deleteWithUndo.ts';
+import { deleted, deleteWithUndo } from '#components/common/deleteWithUndo.ts';
 import { PageActions } from '#components/common/pageActions.svelte.ts';
 import { i18n } from '#locales/i18n.ts';
 import {
@@ -60,12 +60,17 @@ export class WrongbookDetail {
   readonly plan: ReviewPlan;
 
   wrongbook = $state.raw<Wrongbook>();
-  items = $state.raw<WrongbookItem[]>([]);
+  #stored = $state.raw<WrongbookItem[]>([]);
+  #deleted = $state.raw(get(deleted));
+  /** All mistakes but those that are being deleted: no list, figure or export has them. */
+  readonly items = $derived(this.#stored.filter(({ id }) => !this.#deleted.has(mistakeKey(id))));
   files = $state.raw<ResourceRecord[]>([]);
   relatedChats = $state.raw<ArchivedChat[]>([]);
   folder = $state.raw<ChatFolder | null>(null);
   /** There is something to show, be it from the last visit or a failure. */
   isLoaded = $state(false);
+  /** It comes from the service: what the last visit has kept lacks the messages of the chats. */
+  isFresh = $state(false);
   loadError = $state('');
   /** The mistakes chosen for the review plan and for exports. */
   readonly selectedItemIds = new SvelteSet<string>();
@@ -93,6 +98,7 @@ export class WrongbookDetail {
   );
 
   #isOpen = true;
+  readonly #stopFollowing = deleted.subscribe((all) => (this.#deleted = all));
   #running: Promise<void> | undefined;
   #next: Promise<void> | undefined;
 
@@ -102,9 +108,10 @@ export class WrongbookDetail {
     const known = readPageCache<Known>(this.#cacheKey);
     if (!known?.wrongbook) return;
     this.wrongbook = known.wrongbook;
-    this.items = known.items;
+    this.#stored = known.items;
     this.files = known.files;
     this.relatedChats = known.relatedChats;
+    this.shownChat = this.sortedRelatedChats[0]?.id ?? '';
     this.isLoaded = true;
   }
 
@@ -118,6 +125,7 @@ export class WrongbookDetail {
       await this.reload();
     } catch (failure) {
       this.loadError = toErrorMessage(failure, textKey('Failed to load wrongbook'));
+      if (this.wrongbook) await this.plan.load(this.items.length);
     }
     this.isLoaded = true;
   }
@@ -149,10 +157,11 @@ export class WrongbookDetail {
     ]);
     if (!this.#isOpen) return;
     this.wrongbook = wrongbook;
-    this.items = items;
+    this.#stored = items;
     this.files = Array.isArray(files) ? files : [];
     this.folder = folder?.record ?? null;
     this.relatedChats = folder?.chats ?? [];
+    this.isFresh = true;
     this.#forgetMissing();
     this.#keep();
     await this.plan.load(items.length);
@@ -194,8 +203,8 @@ export class WrongbookDetail {
       title,
       updated_at,
     }));
-    const { wrongbook, items, files } = this;
-    writePageCache(this.#cacheKey, { wrongbook, items, files, relatedChats });
+    const { wrongbook, files } = this;
+    writePageCache(this.#cacheKey, { wrongbook, items: this.#stored, files, relatedChats });
   }
 
   startCreateItem() {
@@ -293,16 +302,18 @@ export class WrongbookDetail {
 
   close() {
     this.#isOpen = false;
+    this.#stopFollowing();
     this.plan.stop();
   }
 }
 
-/** All mistakes, page by page. */
+/** All mistakes, page by page. One that is filed meanwhile moves the rest: some come twice then. */
 export async function fetchAllWrongbookItems(id: string): Promise<WrongbookItem[]> {
-  const all: WrongbookItem[] = [];
-  for (;;) {
-    const { items = [], total = 0 } = await listWrongbookItems(id, all.length, PAGE);
-    all.push(...items);
-    if (!items.length || all.length >= total) return all;
+  const all = new Map<string, WrongbookItem>();
+  for (let read = 0; ;) {
+    const { items = [], total = 0 } = await listWrongbookItems(id, read, PAGE);
+    for (const item of items) all.set(item.id, item);
+    read += items.length;
+    if (!items.length || read >= total) return [...all.values()];
   }
 }

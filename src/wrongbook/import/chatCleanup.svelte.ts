@@ -106,7 +106,7 @@ export class ChatCleanup {
   /** Goes on with what an earlier visit has begun. */
   async resume() {
     const { jobId, save } = asRecord(parseJson(localStore.read(this.#key), {}));
-    if (typeof jobId !== 'string' || !jobId) return;
+    if (typeof jobId !== 'string' || !jobId || this.isRunning) return;
     this.progress = textKey('Resuming your AI cleanup job…');
     await this.#finish(() => this.#follow({ jobId, save: save === true }));
   }

@@ -25,6 +25,8 @@ export class MaterialFiles {
   readonly detail: WrongbookDetail;
   /** The file to read. */
   selected = $state('');
+  /** Nothing once it was taken away, maybe in another window. */
+  readonly file = $derived.by(() => this.detail.files.find(({ id }) => id === this.selected));
   readonly #onExtracted: () => void;
 
   constructor(detail: WrongbookDetail, onExtracted: () => void) {
@@ -48,8 +50,8 @@ export class MaterialFiles {
   }
 
   extract() {
-    const { actions, files, id, selectedModel } = this.detail;
-    const file = files.find((one) => one.id === this.selected);
+    const { actions, id, selectedModel } = this.detail;
+    const { file } = this;
     if (!file || !selectedModel) return;
     return actions.run(
       'ingest',

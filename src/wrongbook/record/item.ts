@@ -96,9 +96,15 @@ export const SOURCES = textKeys({
   chat: 'Archived Chat',
   file: 'Material File',
   manual: 'Manual Entry',
+  exam: 'Exam',
+  homework: 'Homework',
+  quiz: 'Quiz',
+  practice: 'Practice',
   unknown: 'Unknown Source',
 });
 export type SourceKind = keyof typeof SOURCES;
+/** Work that collects its mistakes by itself. */
+const COLLECTING = ['exam', 'homework', 'quiz', 'practice'] as const;
 
 export function getItemSourceKind(item: Item): SourceKind {
   const { source, source_type } = metaOf(item);
@@ -106,6 +112,9 @@ export function getItemSourceKind(item: Item): SourceKind {
   const word = String(firstPresent(source, source_type, data.source_type, '')).toLowerCase();
   if (getItemSourceChatId(item) || getItemSourceChatTitle(item) || word.includes('chat'))
     return 'chat';
+  // A photo of homework is homework first.
+  const work = COLLECTING.find((kind) => word.includes(kind));
+  if (work) return work;
   if (item?.source_file_id || data.source_file_id || word.includes('file')) return 'file';
   return word.includes('manual') ? 'manual' : 'unknown';
 }

@@ -25,7 +25,8 @@ export class ReviewPlan {
   dueCount = $state(0);
   /** Of the mistakes in the queue, and those added to it. */
   states = $state.raw<ReviewStates>({});
-  isLoading = $state(false);
+  /** True from the start: until the first answer nobody knows that there is nothing. */
+  isLoading = $state(true);
   error = $state('');
   /** The mistake whose variants are shown. */
   openItem = $state('');
