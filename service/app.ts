@@ -35,6 +35,7 @@ import { phoneAuth } from './areas/phoneAuth.ts';
 import { projects } from './areas/projects.ts';
 import { resources } from './areas/resources.ts';
 import { runtimeSettings } from './areas/runtimeSettings.ts';
+import { search } from './areas/search.ts';
 import { speech } from './areas/speech.ts';
 import { study } from './areas/study.ts';
 import { system } from './areas/system.ts';
@@ -45,6 +46,8 @@ import { isFullDisk, takeFolder } from './base/folder.ts';
 import { Guesses } from './base/guesses.ts';
 import { answersTo } from './base/hosts.ts';
 import { speaksChinese, type Visit } from './base/http.ts';
+import { Mail } from './base/mail.ts';
+import { Newcomers } from './base/newcomers.ts';
 import { identify } from './base/sessions.ts';
 import { Store } from './base/store.ts';
 import { Vault } from './base/vault.ts';
@@ -68,14 +71,18 @@ export async function createService(given: Partial<Options> = {}) {
 
   const store = new Store(options.data && join(options.data, 'tarnis.db'));
   const records = openCollections(store);
+  const settings = new Settings(records.settingGroups);
+  const vault = new Vault(options.data);
   const platform = {
     options,
     store,
     ...records,
-    settings: new Settings(records.settingGroups),
-    codes: new Codes(options.announce),
+    settings,
+    codes: new Codes(),
     guesses: new Guesses(),
-    vault: new Vault(options.data),
+    newcomers: new Newcomers(),
+    vault,
+    mail: new Mail(settings, vault, options.announce),
     contents: new Contents(store),
   } as Platform;
 
@@ -141,6 +148,7 @@ function routes(platform: Platform) {
   api.route('/learning/wrongbook', reviews(platform));
   api.route('/runtime-settings', runtimeSettings(platform));
   api.route('/insights', insights(platform));
+  api.route('/search', search(platform));
   api.route('/learning/exams', exams(platform));
   api.route('/learning/notifications', learningNotices(platform));
   api.route('/learning', study(platform));

@@ -3,6 +3,8 @@ import type { Usage } from './answers/usage.ts';
 import type { Codes } from './base/codes.ts';
 import type { Contents } from './base/contents.ts';
 import type { Guesses } from './base/guesses.ts';
+import type { Mail } from './base/mail.ts';
+import type { Newcomers } from './base/newcomers.ts';
 import type { Store } from './base/store.ts';
 import type { Vault } from './base/vault.ts';
 import type { Realtime } from './realtime.ts';
@@ -32,7 +34,9 @@ export interface Platform extends Collections {
   settings: Settings;
   codes: Codes;
   guesses: Guesses;
+  newcomers: Newcomers;
   vault: Vault;
+  mail: Mail;
   contents: Contents;
   realtime: Realtime;
   answers: Answers;

@@ -1,5 +1,6 @@
 import type { Context } from 'hono';
-import { isRecord, type Json, refuse } from './base/http.ts';
+import { isRecord, type Json, MAX_IMPORT_MB, refuse } from './base/http.ts';
+import { lifetimeOf } from './base/lifetime.ts';
 import type { Collection } from './base/store.ts';
 import type { Setting } from './records.ts';
 
@@ -52,6 +53,32 @@ export interface CloudSettings {
   CLOUD_INFERENCE_CONFIGS: Record<string, Json>;
 }
 
+export interface Retrieval {
+  ENABLE_RAG_HYBRID_SEARCH: boolean;
+  /** How many passages of a knowledge base a model reads for one question. */
+  TOP_K: number;
+  /** In place of our own words around these passages. */
+  RAG_TEMPLATE: string;
+  /** Empty for all. */
+  ALLOWED_FILE_EXTENSIONS: string[];
+  /** Megabytes. */
+  FILE_MAX_SIZE: number;
+  FILE_MAX_COUNT: number;
+  /** Pixels; null leaves pictures as they are. */
+  FILE_IMAGE_COMPRESSION_WIDTH: number | null;
+  FILE_IMAGE_COMPRESSION_HEIGHT: number | null;
+  /** Its key is sealed by the vault. */
+  embed_cloud_config: { url: string; key: string };
+}
+
+/** Kept for a service that makes vectors. This one finds passages by the words in them. */
+export interface Embedding {
+  RAG_EMBEDDING_ENGINE: 'builtin' | 'cloud';
+  RAG_EMBEDDING_MODEL: string;
+  RAG_EMBEDDING_BATCH_SIZE: number;
+  ENABLE_ASYNC_EMBEDDING: boolean;
+}
+
 interface Groups {
   policy: Policy;
   /** Its password is sealed by the vault. */
@@ -68,6 +95,8 @@ interface Groups {
   banners: Banner[];
   suggestions: Suggestion[];
   cloud: CloudSettings;
+  retrieval: Retrieval;
+  embedding: Embedding;
 }
 
 /** What each group holds until an administrator changes it. */
@@ -130,6 +159,23 @@ const initial: Groups = {
     CLOUD_INFERENCE_KEYS: [],
     CLOUD_INFERENCE_CONFIGS: {},
   },
+  retrieval: {
+    ENABLE_RAG_HYBRID_SEARCH: false,
+    TOP_K: 8,
+    RAG_TEMPLATE: '',
+    ALLOWED_FILE_EXTENSIONS: [],
+    FILE_MAX_SIZE: 100,
+    FILE_MAX_COUNT: 10,
+    FILE_IMAGE_COMPRESSION_WIDTH: 2048,
+    FILE_IMAGE_COMPRESSION_HEIGHT: 2048,
+    embed_cloud_config: { url: '', key: '' },
+  },
+  embedding: {
+    RAG_EMBEDDING_ENGINE: 'builtin',
+    RAG_EMBEDDING_MODEL: '',
+    RAG_EMBEDDING_BATCH_SIZE: 1,
+    ENABLE_ASYNC_EMBEDDING: true,
+  },
 };
 
 /** What a value must look like where its first one doesn't show it; entries of a list are like the first. */
@@ -139,9 +185,27 @@ const shapes: { [Name in keyof Groups]?: object } = {
   banners: [{ id: '', type: '', title: '', content: '', dismissible: true, timestamp: 0 }],
   suggestions: [{ content: '' }],
   cloud: { CLOUD_INFERENCE_URLS: [''], CLOUD_INFERENCE_KEYS: [''] },
+  retrieval: { ALLOWED_FILE_EXTENSIONS: [''] },
 };
 
-const CHOICES: Record<string, unknown[]> = { DEFAULT_USER_ROLE: ['pending', 'user', 'admin'] };
+const CHOICES: Record<string, unknown[]> = {
+  DEFAULT_USER_ROLE: ['pending', 'user', 'admin'],
+  RAG_EMBEDDING_ENGINE: ['builtin', 'cloud'],
+};
+
+/** The least and the most that a number may be. */
+const RANGES: Record<string, [number, number]> = {
+  BATCH_REGISTRATION_IP_LIMIT: [1, Infinity],
+  FOLDER_MAX_FILE_COUNT: [0, Infinity],
+  port: [1, 65_535],
+  TOP_K: [1, 100],
+  FILE_MAX_SIZE: [1, MAX_IMPORT_MB],
+  FILE_MAX_COUNT: [1, Infinity],
+  RAG_EMBEDDING_BATCH_SIZE: [1, Infinity],
+};
+
+/** Emptied, these fields mean that there is no limit. */
+const UNLIMITED = ['FILE_IMAGE_COMPRESSION_WIDTH', 'FILE_IMAGE_COMPRESSION_HEIGHT'];
 
 /** Settings that administrators change while the service runs. */
 export class Settings {
@@ -182,10 +246,12 @@ export class Settings {
 function typed(c: Context, given: unknown, shape: unknown, first: unknown, name: string): unknown {
   if (shape === undefined) return given;
   if (first !== undefined && (given === null || (given === '' && typeof shape === 'number'))) {
-    return first;
+    return UNLIMITED.includes(name) ? null : first;
   }
+  const [least, most] = RANGES[name] ?? [-Infinity, Infinity];
+  const range = most < Infinity ? ` (${least}–${most})` : '';
   const wrong = () =>
-    refuse(c, 400, `请检查这项设置：${name}`, `Please check this setting: ${name}`);
+    refuse(c, 400, `请检查这项设置：${name}${range}`, `Please check this setting: ${name}${range}`);
   if (Array.isArray(shape)) {
     if (!Array.isArray(given)) return wrong();
     return given.map((entry) => typed(c, entry, shape[0], undefined, name));
@@ -200,8 +266,18 @@ function typed(c: Context, given: unknown, shape: unknown, first: unknown, name:
   }
   if (typeof shape === 'number') {
     const isNumber = typeof given === 'number' || (typeof given === 'string' && given.trim());
-    return isNumber && Number.isFinite(Number(given)) ? Number(given) : wrong();
+    const number = isNumber ? Number(given) : NaN;
+    return Number.isFinite(number) && number >= least && number <= most ? number : wrong();
   }
   const choices = CHOICES[name] ?? [given];
-  return typeof given === typeof shape && choices.includes(given) ? given : wrong();
+  if (typeof given !== typeof shape || !choices.includes(given)) return wrong();
+  if (name === 'JWT_EXPIRES_IN' && lifetimeOf(String(given)) === undefined) {
+    refuse(
+      c,
+      400,
+      '登录保持的时间请写成 30m、1h、10d 或 -1 这样。',
+      'Write how long a sign-in stays valid like 30m, 1h, 10d or -1.',
+    );
+  }
+  return given;
 }

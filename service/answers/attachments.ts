@@ -74,7 +74,7 @@ function readingsIn(
   question: string,
   isAskedFor: boolean,
 ): Reading[] {
-  const found = passagesAbout(platform, base, question, 8, isAskedFor);
+  const found = passagesAbout(platform, base, question, isAskedFor);
   const byFile = Map.groupBy(found, ({ file_id }) => file_id);
   return [...byFile].map(([id, passages]) => ({
     id,

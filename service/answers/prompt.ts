@@ -13,7 +13,7 @@ export function systemPrompt(
   instructions: string[],
   readings: Reading[],
 ) {
-  const { chatContents, folders } = platform;
+  const { chatContents, folders, settings } = platform;
   const chat = chatOf(platform, question);
   const files = readings.map(
     ({ name, text }, index) => `[${index + 1}] ${name}\n${text.slice(0, READING_LIMIT)}`,
@@ -23,11 +23,18 @@ export function systemPrompt(
     textOf(folders.get(chat?.folder_id ?? '')?.data.system_prompt),
     textOf(chat && chatContents.get(chat.id)?.chat.system),
     textOf(recordOf(question.body.params).system),
-    files.length
-      ? `Use these files where they help, and cite them by their number in brackets.\n\n${files.join('\n\n')}`
-      : '',
+    files.length ? withFiles(settings.read('retrieval').RAG_TEMPLATE, files.join('\n\n')) : '',
   ];
   return fillIn(parts.filter(Boolean).join('\n\n'), question.body.variables);
+}
+
+const CONTEXT = '{{CONTEXT}}';
+const USUAL = `Use these files where they help, and cite them by their number in brackets.\n\n${CONTEXT}`;
+
+/** The files stand where the administrators' template names them, else below it. */
+function withFiles(template: string, files: string) {
+  const text = template.trim() || USUAL;
+  return text.includes(CONTEXT) ? text.replaceAll(CONTEXT, () => files) : `${text}\n\n${files}`;
 }
 
 /** Puts the values that the page sent in place of words such as {{USER_NAME}}. */

@@ -105,20 +105,44 @@ export function newPerson(fields: Partial<Person>): Person {
 
 /** Opens an account from what a registration form sent; its address or number is proven already. */
 export async function enrol(c: Context, platform: Platform, form: Json, login: Partial<Person>) {
-  const policy = platform.settings.read('policy');
-  if (!policy.ENABLE_SIGNUP)
-    refuse(c, 403, '现在不开放注册，请联系学校。', 'Sign-up is closed. Contact your school.');
+  requireOpenSignUp(c, platform);
   requirePassword(c, form.password);
   const person = newPerson({
     name: textOf(form.name).trim() || '新同学',
-    role: policy.DEFAULT_USER_ROLE,
+    role: platform.settings.read('policy').DEFAULT_USER_ROLE,
     password: await hashPassword(form.password),
     ...login,
   });
   // The person is looked for again: hashing takes a while, and another request may have won.
   requireFreeLogin(c, platform, login);
   person.avatar = keepPicture(platform, person.id, textOf(form.profile_image_url));
+  return openAccount(c, platform, person);
+}
+
+/** Stores an account that somebody opens for themselves, as long as their network may have more of them. */
+export function openAccount(c: Context, platform: Platform, person: Person) {
+  requireOpenSignUp(c, platform);
+  platform.newcomers.add(c);
   return platform.people.put(person);
+}
+
+/** Ask it before a code is sent or spent, too. */
+export function requireOpenSignUp(c: Context, { newcomers, settings }: Platform) {
+  const policy = settings.read('policy');
+  if (!policy.ENABLE_SIGNUP) {
+    refuse(c, 403, '现在不开放注册，请联系学校。', 'Sign-up is closed. Contact your school.');
+  }
+  if (
+    policy.ENABLE_BATCH_REGISTRATION_MODE &&
+    newcomers.countFrom(c) >= policy.BATCH_REGISTRATION_IP_LIMIT
+  ) {
+    refuse(
+      c,
+      429,
+      '你所在的网络这一小时注册的人已满，请过一会儿再来，或联系管理员。',
+      'Your network has opened all the accounts it may open in an hour. Try again later, or contact your administrator.',
+    );
+  }
 }
 
 export const personByEmail = (platform: Platform, email: string) =>

@@ -17,7 +17,7 @@ import { removeChat } from './chats.ts';
 
 /** The folders that people keep their chats in. */
 export function collections(platform: Platform) {
-  const { folders } = platform;
+  const { folders, settings } = platform;
   const named = (c: Context<Visit>) => mine(c, folders);
   const change = (folder: Folder, fields: Partial<Folder>) =>
     folders.change(folder.id, { ...fields, updated_at: now() });
@@ -27,7 +27,11 @@ export function collections(platform: Platform) {
     .get('/', (c) => c.json(folders.all({ owner: c.var.person.id })))
     .post('/', async (c) => {
       const form = await bodyOf(c);
+      if (!settings.read('policy').ENABLE_FOLDERS) {
+        refuse(c, 403, '管理员关闭了文件夹。', 'Folders are turned off.');
+      }
       const parent = folders.get(textOf(form.parent_id));
+      requireRoom(c, platform, form.data);
       return c.json(
         newFolder(platform, c.var.person.id, requireName(c, form), {
           parent_id: parent?.owner === c.var.person.id ? parent.id : null,
@@ -41,6 +45,7 @@ export function collections(platform: Platform) {
     .post('/:id/update', async (c) => {
       const form = await bodyOf(c);
       const folder = named(c);
+      requireRoom(c, platform, form.data, folder);
       return c.json(
         change(folder, {
           ...(form.name !== undefined && { name: requireName(c, form) }),
@@ -113,6 +118,24 @@ export function familyOf({ folders }: Platform, { id, owner }: Folder) {
     for (const folder of all) if (folder.parent_id === member) family.add(folder.id);
   }
   return family;
+}
+
+const filesIn = (data: unknown) => {
+  const { files } = recordOf(data);
+  return Array.isArray(files) ? files.length : 0;
+};
+
+/** A folder that has held more since before the limit may keep them. */
+function requireRoom(c: Context, { settings }: Platform, data: unknown, folder?: Folder) {
+  const most = settings.read('policy').FOLDER_MAX_FILE_COUNT;
+  const count = filesIn(data);
+  if (most === null || count <= most || count <= filesIn(folder?.data)) return;
+  refuse(
+    c,
+    400,
+    `每个文件夹最多放 ${most} 个文件。`,
+    `Maximum number of files per folder is ${most}.`,
+  );
 }
 
 function requireName(c: Context, { name }: Json) {

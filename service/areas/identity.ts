@@ -26,16 +26,19 @@ import {
   requireCode,
   requireEmail,
   requireFreeLogin,
+  requireOpenSignUp,
   requireOwnPassword,
   requirePassword,
   sessionAnswer,
   welcome,
 } from './accounts.ts';
+import { sendCode } from './codeMessages.ts';
 import { keepPicture } from './pictures.ts';
+import { takeSecret } from './search.ts';
 
 /** Signing in and registering by e-mail, and one's own login. */
 export function identity(platform: Platform) {
-  const { codes, people, settings, vault } = platform;
+  const { people, settings, vault } = platform;
 
   return new Hono<Visit>()
     .get('/me', signedIn, (c) => {
@@ -78,17 +81,19 @@ export function identity(platform: Platform) {
       const { email, purpose } = await bodyOf(c);
       const address = requireEmail(c, email);
       if (purpose !== 'reset') {
+        requireOpenSignUp(c, platform);
         requireFreeLogin(c, platform, { email: address });
-        return c.json(codes.send(address, 'register'));
+        return sendCode(c, platform, address, 'register');
       }
       // Whoever asks learns nothing about who has an account here.
-      return c.json(codes.send(address, 'reset', !!personByEmail(platform, address)));
+      return sendCode(c, platform, address, 'reset', !!personByEmail(platform, address));
     })
 
     .post('/verification/register', async (c) => {
       const form = await bodyOf(c);
       const email = requireEmail(c, form.email);
       requirePassword(c, form.password);
+      requireOpenSignUp(c, platform);
       requireCode(c, platform, email, 'register', form.code);
       const person = await enrol(c, platform, form, { email });
       return welcome(c, platform, person, { created_account: true });
@@ -177,13 +182,14 @@ export function identity(platform: Platform) {
     .get('/admin/policy/smtp', (c) => c.json(mailSettings(platform)))
     .post('/admin/policy/smtp', async (c) => {
       const { enable_smtp, password, sent_from, host, port, username } = await bodyOf(c);
-      const known = [settings.read('smtp').password];
+      const stored = settings.read('smtp').password;
       settings.save(c, 'smtp', {
         ENABLE_SMTP: enable_smtp,
         host,
         port,
         username,
-        password: typeof password === 'string' ? vault.take(password, known) : password,
+        password:
+          typeof password === 'string' ? takeSecret(c, platform, password, stored) : password,
         sent_from: typeof sent_from === 'string' ? cleanEmail(sent_from) : sent_from,
       });
       return c.json(mailSettings(platform));

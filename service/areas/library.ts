@@ -12,7 +12,7 @@ import {
   textOf,
   type Visit,
 } from '../base/http.ts';
-import { forgetPassages, readPassages, rereadBase } from '../base/passages.ts';
+import { forgetPassages, readPassages, rereadAll } from '../base/passages.ts';
 import type { Platform } from '../platform.ts';
 import { FILE_FACTS, type FileFacts, type KnowledgeBase, type Person } from '../records.ts';
 
@@ -104,8 +104,8 @@ export function library(platform: Platform) {
         );
         return c.json(pageOfFiles(c, files));
       })
-      .post('/reindex', administrator, (c) => {
-        for (const base of knowledgeBases.all()) rereadBase(platform, base);
+      .post('/reindex', administrator, async (c) => {
+        await rereadAll(platform);
         return c.json(true);
       })
       .post('/create', async (c) => {

@@ -19,6 +19,7 @@ import {
   requireOwnPassword,
   requirePhone,
 } from './accounts.ts';
+import { sendCode } from './codeMessages.ts';
 import { changePassword } from './identity.ts';
 import { isLastAdministrator, removePerson } from './leaving.ts';
 import { bindEmail, bindPhone } from './phoneAuth.ts';
@@ -28,7 +29,7 @@ const CONFIRMATION = 'DELETE';
 
 /** The pages "me" of the phone layout: profile, devices, bindings, and leaving for good. */
 export function me(platform: Platform) {
-  const { codes, people, sessions } = platform;
+  const { people, sessions } = platform;
 
   return new Hono<Visit>()
     .use(active)
@@ -70,7 +71,7 @@ export function me(platform: Platform) {
 
     .post('/email/send-code', async (c) => {
       const { email } = await bodyOf(c);
-      return c.json(codes.send(requireEmail(c, email), 'bind'));
+      return sendCode(c, platform, requireEmail(c, email), 'bind');
     })
     .post('/email/bind', async (c) => {
       const { email, code } = await bodyOf(c);
@@ -82,12 +83,12 @@ export function me(platform: Platform) {
       const form = await bodyOf(c);
       const phone = requirePhone(c, form.phone);
       requireCaptcha(c, platform, form);
-      return c.json(codes.send(phone, 'bind'));
+      return sendCode(c, platform, phone, 'bind');
     })
     .post('/phone/email-code/send', (c) => {
       const { email } = c.var.person;
       if (!email) refuse(c, 400, '账号还没有邮箱。', 'This account has no email yet.');
-      return c.json(codes.send(email, 'phone'));
+      return sendCode(c, platform, email, 'phone');
     })
     .post('/phone/bind', async (c) => {
       const form = await bodyOf(c);

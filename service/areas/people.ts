@@ -34,7 +34,7 @@ const SORTABLE = ['role', 'name', 'email', 'last_active_at', 'created_at'] as co
 
 /** One's own settings, other people, and the administrators' list of all accounts. */
 export function people(platform: Platform) {
-  const { people } = platform;
+  const { people, settings } = platform;
 
   /** Lays what was sent over what is stored by the time it has all arrived: two pages may save at once. */
   const extend = async (c: Context<Visit>, field: 'settings' | 'info') => {
@@ -61,6 +61,9 @@ export function people(platform: Platform) {
     .post('/user/info/update', (c) => extend(c, 'info'))
     .post('/user/status/update', async (c) => {
       const { status_emoji, status_message } = await bodyOf(c);
+      if (!settings.read('policy').ENABLE_USER_STATUS) {
+        refuse(c, 403, '管理员关闭了用户状态。', 'Statuses are turned off.');
+      }
       const presence = { emoji: textOf(status_emoji), message: textOf(status_message) };
       return c.json(userOf(c, platform, people.change(c.var.person.id, { presence })));
     })
@@ -130,7 +133,9 @@ async function updatePerson(c: Context<Visit>, platform: Platform, id: string) {
   if ((change.role ?? 'admin') !== 'admin' || change.login_enabled === false) {
     keepOneAdministrator(c, platform, person);
   }
-  if (change.password || change.login_enabled === false) endOtherSessions(platform, id);
+  // Who changes their own password goes on here.
+  if (change.login_enabled === false) endOtherSessions(platform, id);
+  else if (change.password) endOtherSessions(platform, id, c.var.session?.id);
   return people.change(id, change);
 }
 

@@ -10,17 +10,20 @@ import {
   isRightCode,
   maskPhone,
   newPerson,
+  openAccount,
   personByEmail,
   personByPhone,
   requireCaptcha,
   requireCode,
   requireEmail,
   requireFreeLogin,
+  requireOpenSignUp,
   requirePassword,
   requirePhone,
   sessionAnswer,
   welcome,
 } from './accounts.ts';
+import { sendCode } from './codeMessages.ts';
 import { resetPassword } from './identity.ts';
 import { inherit } from './leaving.ts';
 
@@ -42,13 +45,16 @@ export function phoneAuth(platform: Platform) {
       const purpose = PURPOSES.find((known) => known === form.purpose) ?? 'login';
       // Sending the same code once more needs no second picture.
       if (!codes.isOpen(phone, purpose)) requireCaptcha(c, platform, form);
+      if (purpose !== 'bind') requirePhoneSignIn(c, platform);
+      if (purpose === 'register') requireOpenSignUp(c, platform);
       if (purpose === 'register' || purpose === 'bind') requireFreeLogin(c, platform, { phone });
       const isReader = purpose !== 'reset' || !!personByPhone(platform, phone);
-      return c.json(codes.send(phone, purpose, isReader));
+      return sendCode(c, platform, phone, purpose, isReader);
     })
 
     .post('/session', async (c) => {
       const { phone, code } = await bodyOf(c);
+      requirePhoneSignIn(c, platform);
       const number = requirePhone(c, phone);
       requireCode(c, platform, number, 'login', code);
       const known = personByPhone(platform, number);
@@ -63,7 +69,8 @@ export function phoneAuth(platform: Platform) {
           'This phone number has no account, and sign-up is closed. Contact your school.',
         );
       const name = `${speaksChinese(c) ? '同学' : 'Student '}${number.slice(-4)}`;
-      const person = people.put(newPerson({ phone: number, name, role: DEFAULT_USER_ROLE }));
+      const newcomer = newPerson({ phone: number, name, role: DEFAULT_USER_ROLE });
+      const person = openAccount(c, platform, newcomer);
       return welcome(c, platform, person, { created_account: true });
     })
 
@@ -71,6 +78,8 @@ export function phoneAuth(platform: Platform) {
       const form = await bodyOf(c);
       const phone = requirePhone(c, form.phone);
       requirePassword(c, form.password);
+      requirePhoneSignIn(c, platform);
+      requireOpenSignUp(c, platform);
       requireCode(c, platform, phone, 'register', form.code);
       const person = await enrol(c, platform, form, { phone });
       return welcome(c, platform, person, { created_account: true });
@@ -91,7 +100,7 @@ export function phoneAuth(platform: Platform) {
     .post('/send-current-code', (c) => {
       const { phone } = c.var.person;
       if (!phone) refuse(c, 400, '账号还没有手机号。', 'This account has no phone number yet.');
-      return c.json(codes.send(phone, 'current'));
+      return sendCode(c, platform, phone, 'current');
     })
     .post('/bind-phone', async (c) => {
       const form = await bodyOf(c);
@@ -99,7 +108,7 @@ export function phoneAuth(platform: Platform) {
     })
     .post('/bind-email/send', async (c) => {
       const { email } = await bodyOf(c);
-      return c.json(codes.send(requireEmail(c, email), 'bind'));
+      return sendCode(c, platform, requireEmail(c, email), 'bind');
     })
     .post('/bind-email', async (c) => {
       const { email, code } = await bodyOf(c);
@@ -113,6 +122,16 @@ export function phoneAuth(platform: Platform) {
       people.change(c.var.person.id, { email });
       return c.json({ email });
     });
+}
+
+function requirePhoneSignIn(c: Context, { settings }: Platform) {
+  if (settings.read('policy').ENABLE_SMS_AUTH) return;
+  refuse(
+    c,
+    403,
+    '现在不能用手机号登录，请用邮箱登录。',
+    'Signing in by phone is turned off. Use your email.',
+  );
 }
 
 export const phoneBindingOf = ({ phone }: Person) => ({

@@ -19,13 +19,13 @@ import {
   type Visit,
 } from '../base/http.ts';
 import { textIn } from '../base/fileText.ts';
-import { forgetPassages, rereadFile } from '../base/passages.ts';
+import { emptyIndex, rereadFile } from '../base/passages.ts';
 import type { Platform } from '../platform.ts';
 import type { Resource } from '../records.ts';
 
 /** Uploaded files: their records, their bytes, and the text that is read out of them. */
 export function resources(platform: Platform) {
-  const { contents, knowledgeBases, notebooks, resources, sharedChats } = platform;
+  const { contents, knowledgeBases, notebooks, resources, settings, sharedChats, store } = platform;
   const readable = (c: Context<Visit>) =>
     permitted(c, resources, (person, file) => mayUseFile(platform, person, file));
   const named = (c: Context<Visit>) =>
@@ -52,9 +52,11 @@ export function resources(platform: Platform) {
     .use(active)
 
     .post('/', async (c) => {
-      const form = await formOf(c);
+      const { FILE_MAX_SIZE } = settings.read('retrieval');
+      const form = await formOf(c, FILE_MAX_SIZE);
       const file = form.get('file');
       if (!(file instanceof File)) return refuse(c, 400, '请选择文件。', 'Please choose a file.');
+      requireAllowed(c, platform, file);
 
       const type = file.type || getMimeType(file.name) || 'application/octet-stream';
       const wanted = c.req.query('process') !== 'false';
@@ -80,14 +82,16 @@ export function resources(platform: Platform) {
       return c.json(resources.put(record));
     })
     .delete('/all', administrator, (c) => {
-      for (const { id } of resources.all()) {
-        resources.delete(id);
-        contents.delete(id);
-      }
-      for (const { id } of knowledgeBases.all()) {
-        knowledgeBases.change(id, { file_ids: [] });
-        forgetPassages(platform, id);
-      }
+      store.together(() => {
+        for (const { id } of resources.all()) {
+          resources.delete(id);
+          contents.delete(id);
+        }
+        for (const { id } of knowledgeBases.all()) {
+          knowledgeBases.change(id, { file_ids: [] });
+        }
+        emptyIndex(platform);
+      });
       return c.json(true);
     })
 
@@ -111,6 +115,24 @@ export function resources(platform: Platform) {
       rereadFile(platform, corrected);
       return c.json(corrected);
     });
+}
+
+/** What administrators let people upload. */
+function requireAllowed(c: Context, { settings }: Platform, { name, size }: File) {
+  const { ALLOWED_FILE_EXTENSIONS: allowed, FILE_MAX_SIZE } = settings.read('retrieval');
+  if (size > FILE_MAX_SIZE * 2 ** 20) {
+    refuse(
+      c,
+      413,
+      `文件不能超过 ${FILE_MAX_SIZE} MB。`,
+      `A file may have ${FILE_MAX_SIZE} MB at most.`,
+    );
+  }
+  const extension = /\.([^.]+)$/.exec(name)?.[1].toLowerCase() ?? '';
+  if (allowed.length && !allowed.includes(extension)) {
+    const list = allowed.join(', ');
+    refuse(c, 415, `只能上传这些文件：${list}`, `Only these files can be uploaded: ${list}`);
+  }
 }
 
 /** Reads the text of a file that waits for it. */

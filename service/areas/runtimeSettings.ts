@@ -3,8 +3,9 @@ import { active, administrator, bodyOf, isRecord, refuse, type Visit } from '../
 import { inReadersLanguage } from '../base/ownWords.ts';
 import type { Platform } from '../platform.ts';
 import { saveCloud, shownCloud } from './cloud.ts';
+import { saveRetrieval } from './search.ts';
 
-const GROUPS = ['policy', 'models', 'tasks', 'banners', 'suggestions'] as const;
+const GROUPS = ['policy', 'models', 'tasks', 'banners', 'suggestions', 'embedding'] as const;
 
 /** The service-wide settings that administrators change, and the notices that everybody reads. */
 export function runtimeSettings(platform: Platform) {
@@ -26,7 +27,8 @@ export function runtimeSettings(platform: Platform) {
     .get('/export', (c) => {
       const groups = GROUPS.map((group) => [group, settings.read(group)]);
       // A file that travels holds no keys: who brings them back here finds them still there.
-      return c.json({ ...Object.fromEntries(groups), cloud: shownCloud(platform) });
+      const retrieval = { ...settings.read('retrieval'), embed_cloud_config: undefined };
+      return c.json({ ...Object.fromEntries(groups), retrieval, cloud: shownCloud(platform) });
     })
     .post('/import', async (c) => {
       const { config } = await bodyOf(c);
@@ -35,6 +37,7 @@ export function runtimeSettings(platform: Platform) {
       }
       platform.store.together(() => {
         for (const group of GROUPS) if (group in config) settings.save(c, group, config[group]);
+        if ('retrieval' in config) saveRetrieval(c, platform, config.retrieval);
         if ('cloud' in config) saveCloud(c, platform, config.cloud);
       });
       return c.json(true);

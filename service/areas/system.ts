@@ -1,5 +1,5 @@
 import { Hono } from 'hono';
-import { administrator, MAX_UPLOAD_MB, type Visit } from '../base/http.ts';
+import { administrator, type Visit } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 
 export const RELEASE = '2.0';
@@ -17,6 +17,7 @@ function bootstrap({ settings, people }: Platform) {
   const policy = settings.read('policy');
   const tasks = settings.read('tasks');
   const models = settings.read('models');
+  const retrieval = settings.read('retrieval');
   return {
     service: { ready: true, label: 'Tarnis', release: RELEASE },
     accounts: { registered: people.count() },
@@ -48,10 +49,13 @@ function bootstrap({ settings, people }: Platform) {
     },
     speech: { output: { voice: '', split_rule: 'punctuation' } },
     uploads: {
-      max_size_mb: MAX_UPLOAD_MB,
-      max_items: 10,
+      max_size_mb: retrieval.FILE_MAX_SIZE,
+      max_items: retrieval.FILE_MAX_COUNT,
       media: { available: false, content_types: [] },
-      image_resize: { width: 2048, height: 2048 },
+      image_resize: {
+        width: retrieval.FILE_IMAGE_COMPRESSION_WIDTH,
+        height: retrieval.FILE_IMAGE_COMPRESSION_HEIGHT,
+      },
     },
     limits: { folder_items: policy.FOLDER_MAX_FILE_COUNT },
     interface: {

@@ -13,25 +13,19 @@ const PAUSE = 60_000;
 export class Codes {
   #messages = new Map<string, Code>();
   #pictures = new Map<string, Code>();
-  #announce: (line: string) => void;
-
-  constructor(announce: (line: string) => void) {
-    this.#announce = announce;
-  }
 
   /**
-   * Sends a six-digit code to an e-mail address or phone number, for one purpose only. Who asks again
-   * within a minute goes on with the code that is there. The answer tells nobody whether an account is.
+   * A six-digit code for an e-mail address or phone number, for one purpose only, and the seconds until there
+   * can be another. Who asks again before goes on with the one that is there.
    */
-  send(target: string, purpose: string, isReader = true) {
+  issue(target: string, purpose: string, isReader = true) {
     const last = this.#messages.get(key(target, purpose));
     const rest = last ? last.sent + PAUSE - Date.now() : 0;
-    if (rest > 0) return { sent: true, cooldown_seconds: Math.ceil(rest / 1000) };
+    if (rest > 0) return { code: '', isNew: false, pause: Math.ceil(rest / 1000) };
 
     const code = isReader ? String(randomInt(1_000_000)).padStart(6, '0') : '';
     keep(this.#messages, key(target, purpose), code);
-    if (isReader) this.#announce(`Code for ${target} (${purpose}): ${code}`);
-    return { sent: true, cooldown_seconds: PAUSE / 1000 };
+    return { code, isNew: true, pause: PAUSE / 1000 };
   }
 
   /** Whether a code for this purpose is still open: asking again then needs no new picture. */
@@ -44,7 +38,7 @@ export class Codes {
     return isFresh(sent) && !!sent.code && String(given).trim() === sent.code;
   }
 
-  /** A code that has served its purpose serves no other. */
+  /** A code that has served its purpose serves no other, and one that never went out serves none. */
   spend(target: string, purpose: string) {
     this.#messages.delete(key(target, purpose));
   }

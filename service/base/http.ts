@@ -80,8 +80,8 @@ export async function bodyOf(c: Context, megabytes = MAX_JSON_MB): Promise<Json>
 }
 
 /** The form sent with a request, which may carry a file. */
-export async function formOf(c: Context): Promise<FormData> {
-  const bytes = await bytesOf(c, MAX_UPLOAD_MB + 1);
+export async function formOf(c: Context, megabytes = MAX_UPLOAD_MB): Promise<FormData> {
+  const bytes = await bytesOf(c, megabytes, 1);
   const form = new Response(bytes, {
     headers: { 'Content-Type': c.req.header('content-type') ?? '' },
   });
@@ -103,18 +103,22 @@ const isWithin = (value: unknown, levels: number): boolean =>
   value === null ||
   (levels > 0 && Object.values(value).every((part) => isWithin(part, levels - 1)));
 
-/** Counts what really arrives: a request may say anything about its length. */
-async function bytesOf(c: Context, megabytes: number) {
+/**
+ * Counts what really arrives: a request may say anything about its length. A form brings more than its file, so it
+ * gets some room.
+ */
+async function bytesOf(c: Context, megabytes: number, room = 0) {
   const tooLarge = () =>
     refuse(c, 413, `内容不能超过 ${megabytes} MB。`, `This may have ${megabytes} MB at most.`);
-  if (Number(c.req.header('content-length')) > megabytes * 2 ** 20) tooLarge();
+  const most = (megabytes + room) * 2 ** 20;
+  if (Number(c.req.header('content-length')) > most) tooLarge();
   const chunks: Uint8Array[] = [];
   let size = 0;
   // Not cancelled when it is too long: that would cut the connection before the answer.
   const reader = c.req.raw.body?.getReader();
   for (let part = await reader?.read(); part && !part.done; part = await reader!.read()) {
     size += part.value.length;
-    if (size > megabytes * 2 ** 20) tooLarge();
+    if (size > most) tooLarge();
     chunks.push(part.value);
   }
   return Buffer.concat(chunks);

@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { Platform } from '../platform.ts';
 import type { KnowledgeBase, Passage, Resource } from '../records.ts';
 
@@ -34,8 +35,7 @@ function cut(text: string) {
 
 /** Takes the passages of one file, or of all, out of a knowledge base. */
 export function forgetPassages({ passages }: Platform, base_id: string, file_id?: string) {
-  const match = file_id === undefined ? { base_id } : { base_id, file_id };
-  for (const { id } of passages.all(match)) passages.delete(id);
+  passages.deleteAll(file_id === undefined ? { base_id } : { base_id, file_id });
 }
 
 /** What a knowledge base finds of a file is what stands in it now. */
@@ -67,6 +67,29 @@ export function rereadBase(platform: Platform, { id, file_ids }: KnowledgeBase) 
   knowledgeBases.change(id, { is_read: true });
 }
 
+/** Nothing is found in any knowledge base until it is read anew. */
+export function emptyIndex({ knowledgeBases, passages, store }: Platform) {
+  store.together(() => {
+    passages.deleteAll();
+    for (const { id } of knowledgeBases.all()) knowledgeBases.change(id, { is_read: true });
+  });
+}
+
+/**
+ * Reads every knowledge base anew, while others go on. One that is asked before its turn reads itself, also after
+ * a restart.
+ */
+export async function rereadAll(platform: Platform) {
+  const { knowledgeBases, store } = platform;
+  const ids = knowledgeBases.all().map(({ id }) => id);
+  store.together(() => ids.forEach((id) => knowledgeBases.change(id, { is_read: false })));
+  for (const id of ids) {
+    await nextTurn();
+    const base = knowledgeBases.get(id);
+    if (base && !base.is_read) rereadBase(platform, base);
+  }
+}
+
 /**
  * The passages that say most about a question. Where none does, the base begins to tell, unless nobody has
  * asked for it.
@@ -75,8 +98,8 @@ export function passagesAbout(
   platform: Platform,
   base: KnowledgeBase,
   question: string,
-  count = 8,
   isAskedFor = true,
+  count = platform.settings.read('retrieval').TOP_K,
 ) {
   const { passages } = platform;
   if (!base.is_read) rereadBase(platform, base);

@@ -4,17 +4,22 @@ import type { Platform } from '../platform.ts';
 import type { Person, Session } from '../records.ts';
 import { isFullDisk } from './folder.ts';
 import { now, type Visit } from './http.ts';
+import { lifetimeOf } from './lifetime.ts';
 import { fingerprint, newToken } from './passwords.ts';
 
 const COOKIE = 'tarnis_session';
 const DEVICE = 'tarnis_device';
-const SECONDS = { s: 1, m: 60, h: 3600, d: 86_400, w: 604_800 };
+const DAY = 86_400;
+/** Browsers keep no cookie longer. */
+const LONGEST_COOKIE = 400 * DAY;
 
 /** Starts a session and answers what the client keeps of it. */
 export function startSession(c: Context, platform: Platform, person: Person) {
   const token = newToken();
   const created_at = now();
-  const lifetime = lifetimeOf(platform.settings.read('policy').JWT_EXPIRES_IN);
+  const set = lifetimeOf(platform.settings.read('policy').JWT_EXPIRES_IN);
+  // Earlier releases stored what nobody can read, too.
+  const lifetime = set === undefined ? 30 * DAY : set;
   const expires_at = lifetime && created_at + lifetime;
   platform.sessions.put({
     id: fingerprint(token),
@@ -24,9 +29,12 @@ export function startSession(c: Context, platform: Platform, person: Person) {
     last_active_at: created_at,
     expires_at,
   });
-  const cookie = { path: '/', httpOnly: true, sameSite: 'Lax', maxAge: SECONDS.d * 400 } as const;
+  const cookie = { path: '/', httpOnly: true, sameSite: 'Lax', maxAge: LONGEST_COOKIE } as const;
   // Images and frames can send no header.
-  setCookie(c, COOKIE, token, { ...cookie, maxAge: lifetime ?? cookie.maxAge });
+  setCookie(c, COOKIE, token, {
+    ...cookie,
+    maxAge: Math.min(lifetime ?? LONGEST_COOKIE, LONGEST_COOKIE),
+  });
   setCookie(c, DEVICE, platform.vault.seal(person.id), cookie);
   return { session_ticket: token, scheme: 'Bearer', valid_until: expires_at };
 }
@@ -122,11 +130,4 @@ function touch(platform: Platform, { person, session }: { person: Person; sessio
     // On a full disk people can still read.
     if (!isFullDisk(error)) throw error;
   }
-}
-
-/** "30m", "10d" and the like in seconds; "-1" is no limit, and what can't be read a month. */
-function lifetimeOf(duration: string) {
-  if (duration === '-1') return null;
-  const [, amount, unit] = /^(\d+)([smhdw])$/.exec(duration) ?? [];
-  return Number(amount) * SECONDS[unit as keyof typeof SECONDS] || 30 * SECONDS.d;
 }

@@ -266,6 +266,17 @@ export class Collection<T extends Identified> {
     if (record) this.onChange?.(record);
     return changes > 0;
   }
+
+  /** Deletes the records whose fields equal those of `match`, thousands as fast as one. */
+  deleteAll(match: Partial<T> = {}) {
+    const { condition, values } = this.#where(match);
+    const heard = this.onChange ? this.all(match) : [];
+    if (this.#search) {
+      this.#texts.deleteAll(`SELECT rowid FROM records WHERE ${condition}`, values);
+    }
+    this.#database.prepare(`DELETE FROM records WHERE ${condition}`).run(...values);
+    for (const record of heard) this.onChange?.(record);
+  }
 }
 
 const indexName = (collection: string, fields: string[]) =>

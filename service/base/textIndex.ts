@@ -1,4 +1,4 @@
-import type { DatabaseSync } from 'node:sqlite';
+import type { DatabaseSync, SQLInputValue } from 'node:sqlite';
 
 /** What can be found by the words in it: one person's chats, one knowledge base's passages. */
 export interface Searchable<T> {
@@ -83,6 +83,16 @@ export class TextIndex {
       .prepare('DELETE FROM texts WHERE collection = ? AND id = ? RETURNING place')
       .get(collection, id);
     if (row) this.#database.prepare('DELETE FROM pairs WHERE rowid = ?').run(row.place);
+  }
+
+  /** Forgets the texts whose places this query gives. */
+  deleteAll(places: string, values: SQLInputValue[]) {
+    for (const [table, place] of [
+      ['pairs', 'rowid'],
+      ['texts', 'place'],
+    ]) {
+      this.#database.prepare(`DELETE FROM ${table} WHERE ${place} IN (${places})`).run(...values);
+    }
   }
 
   clear() {
