@@ -151,14 +151,16 @@ test('the answer is copied without what the model thought', async () => {
 });
 
 test('a selection is copied as a document, but not out of an editor', async () => {
-  const screen = await show({ content: '| a | b |\n|---|---|\n| 1 | 2 |\n\n```js\njs()\n```' });
-  const copied = (element: Element) => {
+  const table = '| a | b |\n|---|---|\n| 1 | 2 |';
+  const screen = await show({ content: `${table}\n\nSo $x^2$ is\n\n\`\`\`js\njs()\n\`\`\`` });
+  const copied = (element: Element, type = 'text/html') => {
     getSelection()!.selectAllChildren(element);
     const event = new ClipboardEvent('copy', { clipboardData: new DataTransfer(), bubbles: true });
     element.dispatchEvent(event);
-    return event.clipboardData!.getData('text/html');
+    return event.clipboardData!.getData(type);
   };
   expect(copied(screen.getByRole('region').element())).toContain('border-collapse: collapse');
+  expect(copied(screen.getByText(/^So/).element(), 'text/plain')).toBe('So $x^2$ is');
 
   await screen.getByText('js()').click();
   expect(copied(screen.getByRole('textbox').element())).toBe('');

@@ -1,3 +1,5 @@
+import { copySelectedPassage, selectedText } from '#chat/response/selectedPassage.ts';
+
 /** Tables as other programs take them over well. */
 const TABLE = { borderCollapse: 'collapse', width: 'auto', tableLayout: 'auto' };
 const HEAD = { whiteSpace: 'nowrap', padding: '4px 8px' };
@@ -10,11 +12,10 @@ export function copySelection(event: ClipboardEvent) {
   const isField = target instanceof Element && target.closest('input, textarea, [contenteditable]');
   if (isField || !clipboardData || !selection?.rangeCount || selection.isCollapsed) return;
 
-  const copy = document.createElement('div');
-  copy.append(selection.getRangeAt(0).cloneContents());
+  const copy = copySelectedPassage(selection);
   for (const table of copy.querySelectorAll('table')) Object.assign(table.style, TABLE);
   for (const cell of copy.querySelectorAll('th')) Object.assign(cell.style, HEAD);
   clipboardData.setData('text/html', copy.innerHTML);
-  clipboardData.setData('text/plain', selection.toString());
+  clipboardData.setData('text/plain', selectedText(selection));
   event.preventDefault();
 }

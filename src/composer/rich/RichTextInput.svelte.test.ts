@@ -60,7 +60,11 @@ const SHEET =
 const WEB =
   '<h2 onclick="x()">题</h2><p>看<a href="javascript:x()">这里</a><img src=x onerror="x()"></p><script>x()</script>';
 
+const FORMULAS = `<p>解 <span class="katex"><span class="katex-mathml"><math><semantics><mrow><msup><mi>x</mi><mn>2</mn></msup></mrow><annotation encoding="application/x-tex">x^2</annotation></semantics></math></span><span class="katex-html">x<span>2</span></span></span>，
+<img alt="{\\displaystyle a_{1}}" src="https://a.example/1.svg"> 与 3×10<sup>−3</sup> mol H<sub>2</sub>O</p>`;
+
 test.each([
+  ['a page with formulas', { 'text/html': FORMULAS }, '解 $x^2$， $a_{1}$ 与 3×10⁻³ mol H₂O'],
   ['a word processor', { 'text/html': WORD }, '**粗**体\n1. 一\n   - 二\n2. 三'],
   [
     'a spreadsheet',

@@ -6,14 +6,21 @@ import * as Y from 'yjs';
 import { pickUserColor } from '#composer/rich/collaboration.ts';
 import RichTextInput from '#composer/rich/RichTextInput.svelte';
 
+interface Payload {
+  document_id: string;
+  update?: number[];
+  data?: { content: { md: string } };
+}
 type Listener = (payload?: object) => void;
 
 /** One document, as the service keeps it, and the connections of its pages. */
 class Hub {
   state: Uint8Array = new Uint8Array([0, 0]);
   pages: FakeSocket[] = [];
+  /** What the last change came with. */
+  md = '';
 
-  take(from: FakeSocket, event: string, payload: { document_id: string; update?: number[] }) {
+  take(from: FakeSocket, event: string, payload: Payload) {
     const { document_id, update } = payload;
     if (event === 'ydoc:document:join') {
       const sessions = this.pages.filter(({ connected }) => connected);
@@ -21,8 +28,10 @@ class Hub {
         from.hear('ydoc:document:state', { document_id, state: this.state, sessions }),
       );
     }
-    if (event === 'ydoc:document:update')
+    if (event === 'ydoc:document:update') {
       this.state = Y.mergeUpdates([this.state, Uint8Array.from(update!)]);
+      this.md = payload.data!.content.md;
+    }
     if (event.endsWith(':update'))
       for (const page of this.pages)
         if (page !== from && page.connected) page.hear(event, { ...payload, socket_id: from.id });
@@ -78,6 +87,7 @@ test('two editors on one document, offline in turn, end with the same text', asy
 
   await write(here, '{Enter}一');
   await expect.poll(there.text).toBe('# 提纲\n一');
+  expect(hub.md).toBe('# 提纲\n一');
   await expect.element(there.field.getByText('甲')).toBeInTheDocument();
 
   here.socket.online = false;

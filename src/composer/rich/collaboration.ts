@@ -1,4 +1,4 @@
-import { type Editor, Extension } from '@tiptap/core';
+import { type Editor, Extension, type JSONContent } from '@tiptap/core';
 import { keymap } from '@tiptap/pm/keymap';
 import {
   redo,
@@ -13,6 +13,13 @@ import * as Y from 'yjs';
 import type { SessionUser } from '#api/session.ts';
 import { TONE_SERIES_COLORS } from '#components/common/tones.ts';
 import { SimpleAwareness } from '#composer/rich/simpleAwareness.ts';
+
+/** The text in every form in which somebody may want to read it. */
+export interface EditorContent {
+  md: string;
+  html: string;
+  json: JSONContent;
+}
 
 type Writer = Pick<SessionUser, 'id' | 'name'> | null;
 type Bytes = Uint8Array | ArrayBuffer | number[];
@@ -57,6 +64,7 @@ export class SocketIOCollaborationProvider {
   /** Writes what an empty document begins with. */
   #seed: () => void;
   #editor: Editor | null = null;
+  #readContent: () => EditorContent | undefined = () => undefined;
   /** Changes of a word that is still being composed: others get it once it is complete. */
   #unfinished: Uint8Array[] = [];
   #hasAskedAgain = false;
@@ -112,8 +120,9 @@ export class SocketIOCollaborationProvider {
   }
 
   /** The editor that shows the document. From now on its changes reach the others. */
-  setEditor(editor: Editor) {
+  setEditor(editor: Editor, readContent: () => EditorContent) {
     this.#editor = editor;
+    this.#readContent = readContent;
     const { dom } = editor.view;
     dom.addEventListener('compositionstart', () => this.#undoAsOne(Infinity));
     dom.addEventListener('compositionend', () =>
@@ -155,6 +164,7 @@ export class SocketIOCollaborationProvider {
       user_id: this.#user?.id,
       socket_id: this.#socket.id,
       update: Array.from(update),
+      data: { content: this.#readContent() },
     });
   }
 

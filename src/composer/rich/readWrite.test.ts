@@ -25,6 +25,7 @@ test.each([
     'paragraph paragraph table paragraph',
   ],
   ['- a\n  1. b\n     - c\n- d', 'bulletList'],
+  ['- a\n\n  3. b\n- d', 'bulletList'],
   // What the editor would write differently stays as it is.
   ['* a\n* b', 'paragraph paragraph'],
   ['__init__ 和 2*3*4，x**2 + y**2', 'paragraph'],

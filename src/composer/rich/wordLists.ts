@@ -7,7 +7,9 @@ export function restoreWordLists(html: string): string {
   for (const line of body.querySelectorAll('p[style*="mso-list"]')) {
     const level = Number(/level(\d)/.exec(line.getAttribute('style')!)?.[1] ?? 1);
     const marker = line.querySelector('[style*="mso-list:Ignore" i]');
-    const isNumbered = /^\s*\(?[\da-z]{1,4}[.)、]/i.test(marker?.textContent ?? '');
+    const isNumbered = /^\s*(?:[(（]?[\da-z一二三四五六七八九十]{1,4}[.)）．、]|[①-⑳])/i.test(
+      marker?.textContent ?? '',
+    );
     marker?.remove();
     if (line.previousElementSibling !== open[0]) open = [];
     open.length = Math.min(open.length, level);

@@ -66,10 +66,12 @@ export function lineFeedsBetween(upper: Node, lower: Node): 1 | 2 {
   if (['paragraph', 'table'].includes(below)) return HELD_OPEN.includes(above) ? 2 : 1;
   if (above === below && HELD_OPEN.includes(above)) return 2;
   if (above !== 'paragraph') return 1;
-  // A rule would make the line above it a heading, and only a list from 1 on interrupts a text.
-  const isLateList = below === 'orderedList' && lower.attrs.start !== 1;
-  return below === 'horizontalRule' || isLateList || !lower.textContent.trim() ? 2 : 1;
+  // A rule would make the line above it a heading.
+  return below === 'horizontalRule' || isLateList(lower) || !lower.textContent.trim() ? 2 : 1;
 }
+
+/** Only a list from 1 on interrupts a text. */
+const isLateList = ({ type, attrs }: Node) => type.name === 'orderedList' && attrs.start !== 1;
 
 export function writeBlock(block: Node, dialect: Dialect): string {
   const known = written[dialect].get(block);
@@ -108,7 +110,7 @@ function composeBlock(block: Node, dialect: Dialect): string {
 function writeInner(parent: Node, dialect: Dialect): string {
   let text = '';
   parent.forEach((block, _, place) => {
-    const isNested = block.type.name.endsWith('List');
+    const isNested = block.type.name.endsWith('List') && !isLateList(block);
     if (place) text += isNested ? '\n' : '\n\n';
     text += writeBlock(block, dialect);
   });
