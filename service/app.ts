@@ -23,6 +23,7 @@ import { insights } from './areas/insights.ts';
 import { jobs } from './areas/jobs.ts';
 import { library } from './areas/library.ts';
 import { me } from './areas/me.ts';
+import { moments } from './areas/moments.ts';
 import {
   announceNotices,
   engagement,
@@ -151,6 +152,7 @@ function routes(platform: Platform) {
   api.route('/search', search(platform));
   api.route('/learning/exams', exams(platform));
   api.route('/learning/notifications', learningNotices(platform));
+  api.route('/learning/moments', moments(platform));
   api.route('/learning', study(platform));
   api.route('/learning/classrooms', classrooms(platform));
   api.route('/learning/assignments', classAssignments(platform));

@@ -13,6 +13,7 @@ function everything() {
     .map(({ name }) => String(name));
   return JSON.stringify(
     tables.map((name) => platform.store.database.prepare(`select * from "${name}"`).all()),
+    (_, value) => (value instanceof Uint8Array ? Buffer.from(value).toString() : value),
   );
 }
 

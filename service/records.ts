@@ -12,6 +12,8 @@ export interface Person {
   must_change_password: boolean;
   login_enabled: boolean;
   avatar: string;
+  /** The picture of a moment that lies behind their own, if they have one. */
+  cover?: string;
   bio: string;
   gender: string;
   birth_date: string | null;
@@ -476,6 +478,47 @@ export interface Notice {
   read_at: number | null;
   /** The classroom's notice that this one brings. */
   classroom_notice_id?: string;
+  /** In the community: who did something to which moment, and the comment that it was. */
+  from_user_id?: string;
+  moment_id?: string;
+  comment_id?: string;
+  created_at: number;
+}
+
+/** A short post. Its times are in milliseconds, and no two moments share theirs: pages go on from it. */
+export interface Moment {
+  id: string;
+  owner: string;
+  content: string;
+  /** Their order is fixed: the picture with the number 2 is `<moment>.2` wherever it is asked for. */
+  pictures: MomentPicture[];
+  location?: string;
+  visibility: 'public' | 'private' | 'partial' | 'exclude';
+  /** The only ones who see a "partial" moment, beside its author. */
+  visible_user_ids: string[];
+  /** Who doesn't see an "exclude" one. */
+  excluded_user_ids: string[];
+  liked_user_ids: string[];
+  comments: MomentComment[];
+  /** The page's own name for it: whoever sends it twice gets the same moment. */
+  nonce?: string;
+  created_at: number;
+}
+
+export interface MomentPicture {
+  type: string;
+  /** Unknown for formats that only the reader's device can open. */
+  width?: number;
+  height?: number;
+  has_thumbnail?: boolean;
+}
+
+export interface MomentComment {
+  id: string;
+  user_id: string;
+  /** Whom it answers. */
+  target_user_id?: string;
+  content: string;
   created_at: number;
 }
 
@@ -725,7 +768,10 @@ export function openCollections(store: Store) {
     }),
     examSnapshots: store.collection<ExamSnapshot>('examSnapshots', { indexes: [['exam_id']] }),
     notices: store.collection<Notice>('notices', {
-      indexes: [['owner'], ['classroom_notice_id']],
+      indexes: [['owner'], ['classroom_notice_id'], ['moment_id'], ['from_user_id']],
+    }),
+    moments: store.collection<Moment>('moments', {
+      indexes: [['created_at'], ['owner', 'created_at']],
     }),
     practices: store.collection<Practice>('practices', byOwner),
     practiceQuestions: store.collection<PracticeQuestion>('practiceQuestions'),

@@ -1,6 +1,7 @@
 import { isRecord, type Json } from '../base/http.ts';
 import { endOtherSessions } from '../base/sessions.ts';
 import { Collection } from '../base/store.ts';
+import { forgetInMoments } from '../community/moments.ts';
 import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';
 import { removeChat } from './chats.ts';
@@ -130,6 +131,7 @@ export function removePerson(platform: Platform, id: string) {
     for (const side of ['parent_user_id', 'student_user_id'] as const) {
       for (const binding of parentBindings.all({ [side]: id })) parentBindings.delete(binding.id);
     }
+    forgetInMoments(platform, id);
     for (const led of schoolClasses.all({ homeroom_teacher_id: id })) {
       schoolClasses.change(led.id, { homeroom_teacher_id: null });
     }

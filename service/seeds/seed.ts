@@ -6,6 +6,7 @@ import { seedExams } from './exams.ts';
 import { seedHouse } from './house.ts';
 import { seedLibrary } from './library.ts';
 import { seedArchivedChats, seedMistakes } from './mistakes.ts';
+import { seedMoments } from './moments.ts';
 import { seedPeople } from './people.ts';
 import { seedProjects, seedStudy } from './projects.ts';
 import { seedSafety, seedSchools } from './school.ts';
@@ -27,5 +28,6 @@ export async function seed(platform: Platform) {
     seedArchivedChats(platform);
     seedExams(platform);
     seedClasswork(platform);
+    seedMoments(platform);
   });
 }

@@ -46,12 +46,20 @@ const DEEDS: Record<string, { by: string; byNobody: string }> = {
     by: textKey('{{name}} commented on your moment'),
     byNobody: textKey('Someone commented on your moment'),
   },
+  reply: {
+    by: textKey('{{name}} replied to your comment'),
+    byNobody: textKey('Someone replied to your comment'),
+  },
+  mention: {
+    by: textKey('{{name}} posted a moment for you'),
+    byNobody: textKey('Someone posted a moment for you'),
+  },
 };
 
 /** The service titles a like "@like: name"; people read a sentence. */
 export function describeNotificationTitle(title: string | undefined, t: Translate): string {
   const text = title?.trim() ?? '';
-  const [, deed, name = ''] = /^@(like|comment)(?:[:：\s]+(.*))?$/is.exec(text) ?? [];
+  const [, deed, name = ''] = /^@(like|comment|reply|mention)(?:[:：\s]+(.*))?$/is.exec(text) ?? [];
   if (!deed) return text;
   const { by, byNobody } = DEEDS[deed.toLowerCase()];
   return name.trim() ? t(by, { name: name.trim() }) : t(byNobody);

@@ -1,0 +1,120 @@
+import { get } from 'svelte/store';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { fakeService, fakeStorage } from '#api/fakeService.ts';
+import type { Moment } from '#api/moments.ts';
+import { user } from '#app/stores.ts';
+import { momentsStore } from '#community/momentsStore.ts';
+
+const momentOf = (id: string, createdAt = 1): Moment => ({
+  id,
+  userId: 'anna',
+  content: id,
+  images: [],
+  createdAt,
+  likes: [],
+  comments: [],
+});
+const pageOf = (...items: Moment[]) => ({ items, nextCursor: 'next', hasMore: true });
+const bootstrap = (id = 'anna') => ({ currentUser: { id, nickname: id } });
+const noNews = { items: [], hasMore: false, unreadCount: 0 };
+const state = () => get(momentsStore);
+const signIn = (id: string) => {
+  localStorage.setItem('tarnis.session.v1', `token of ${id}`);
+  user.set({ id } as never);
+};
+
+beforeEach(() => {
+  fakeStorage('localStorage');
+  fakeStorage('sessionStorage');
+  user.set(null);
+  momentsStore.reset();
+  signIn('anna');
+});
+
+test('a visitor who signs in finds the community, which all pages load once', async () => {
+  localStorage.clear();
+  const calls = fakeService(bootstrap(), pageOf(momentOf('m1')), noNews);
+  expect(await momentsStore.hydrate()).toBe(false);
+  expect(state()).toMatchObject({ authenticated: false, initialized: true });
+  expect(calls).toHaveLength(0);
+
+  signIn('anna');
+  expect(await Promise.all([momentsStore.hydrate(), momentsStore.hydrate()])).toEqual([true, true]);
+  expect(await momentsStore.hydrate()).toBe(true);
+  expect(calls.map(({ url }) => url)).toEqual([
+    '/learning/moments/bootstrap',
+    '/learning/moments/feed?limit=10',
+    '/learning/moments/notifications?limit=20',
+  ]);
+  expect(state()).toMatchObject({ authenticated: true, moments: [{ id: 'm1' }] });
+});
+
+test('the next person sees nothing of the last one, not even what was still on its way', async () => {
+  let answer = (_: Response) => {};
+  fakeService(bootstrap(), pageOf(momentOf('secret')), noNews);
+  await momentsStore.hydrate();
+  momentsStore.updateDraft({ content: 'Only for me', visibility: 'private' });
+  vi.stubGlobal('fetch', () => new Promise<Response>((resolve) => (answer = resolve)));
+  void momentsStore.loadMore();
+
+  signIn('ben');
+  answer(Response.json(pageOf(momentOf('late'))));
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(state()).toMatchObject({ moments: [], currentUser: { id: '' }, loading: false });
+
+  fakeService(bootstrap('ben'));
+  await momentsStore.hydrateBootstrap();
+  expect(state().draft.content).toBe('');
+  momentsStore.updateDraft({ content: 'Mine' });
+
+  signIn('anna');
+  fakeService(bootstrap());
+  await momentsStore.hydrateBootstrap();
+  expect(state().draft).toMatchObject({ content: 'Only for me', visibility: 'private' });
+});
+
+test('a post that got no answer keeps its name until it is accepted or changed, over a reload too', async () => {
+  const nonces: string[] = [];
+  const offline = new TypeError('Failed to fetch');
+  const publish = async (...answers: unknown[]) => {
+    const calls = fakeService(...answers);
+    await momentsStore.addMoment(state().draft).catch(() => {});
+    nonces.push(JSON.parse(String(calls[0].body)).client_nonce);
+  };
+  momentsStore.updateDraft({ content: 'Hello', images: ['blob:1'], imageFileIds: ['f1'] });
+  await publish(offline);
+  await publish(offline);
+  momentsStore.reset();
+  fakeService(bootstrap());
+  await momentsStore.hydrateBootstrap();
+  // The picture was shown from the memory of the page.
+  expect(state().draft.images).toEqual([expect.stringContaining('/resources/f1/content')]);
+  await publish(offline);
+  expect(new Set(nonces).size).toBe(1);
+
+  momentsStore.updateDraft({ content: 'Hello!' });
+  await publish(momentOf('m1'));
+  expect(new Set(nonces).size).toBe(2);
+  expect(state()).toMatchObject({ draft: { content: '' }, lastInsertedMomentId: 'm1' });
+});
+
+test('"Retry" repeats the load that failed', async () => {
+  fakeService(bootstrap(), pageOf(momentOf('m1', 1)), noNews);
+  await momentsStore.hydrate();
+
+  // A refresh brings the first page, not the next one.
+  fakeService(bootstrap(), new Response(null, { status: 502 }), noNews);
+  await momentsStore.refresh().catch(() => {});
+  expect(state().feedError).not.toBe('');
+  let calls = fakeService(pageOf(momentOf('m2', 2)));
+  await momentsStore.retryFeed();
+  expect(calls[0].url).toBe('/learning/moments/feed?limit=10');
+  expect(state()).toMatchObject({ feedError: '', moments: [{ id: 'm2' }] });
+
+  fakeService(new Response(null, { status: 502 }));
+  await momentsStore.loadMore().catch(() => {});
+  calls = fakeService(pageOf(momentOf('m1', 1)));
+  await momentsStore.retryFeed();
+  expect(calls[0].url).toBe('/learning/moments/feed?limit=10&cursor=next');
+  expect(state().moments.map(({ id }) => id)).toEqual(['m2', 'm1']);
+});
