@@ -50,7 +50,7 @@ test('a visitor who signs in finds the community, which all pages load once', as
 });
 
 test('the next person sees nothing of the last one, not even what was still on its way', async () => {
-  let answer = (_: Response) => {};
+  let answer: (response: Response) => void = () => {};
   fakeService(bootstrap(), pageOf(momentOf('secret')), noNews);
   await momentsStore.hydrate();
   momentsStore.updateDraft({ content: 'Only for me', visibility: 'private' });
