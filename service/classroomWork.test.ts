@@ -4,6 +4,7 @@ import { startService } from './testService.ts';
 const { as, platform, signIn } = await startService();
 const teacher = as(await signIn('teacher'));
 const student = as(await signIn('student'));
+const classmate = as(await signIn('renew'));
 const parent = as(await signIn('parent'));
 const ROOM = '/learning/classrooms/yunshan-8-3';
 
@@ -52,10 +53,21 @@ test('homework is a task, is handed in once more until it closes, and each sees 
     ({ resource_id }) => resource_id === id,
   );
   expect(task?.user_state).toEqual({ status: 'submitted' });
-  const renew = as(await signIn('renew'));
-  expect(await renew.read('GET', `${path}/submissions`)).toEqual([]);
+  expect(await classmate.read('GET', `${path}/submissions`)).toEqual([]);
   await teacher.read('PATCH', path, { closed: true });
   expect((await student.send('POST', `${path}/submit`, { content: '第三次' })).status).toBe(410);
+});
+
+test('homework that is due today can be handed in today, and goes by its new name everywhere', async () => {
+  const now = new Date();
+  const { id } = await teacher.read<{ id: string }>('POST', `${ROOM}/assignments`, {
+    title: '今天交',
+    due_at: Date.UTC(now.getFullYear(), now.getMonth(), now.getDate()) / 1000,
+  });
+  await classmate.read('POST', `/learning/assignments/${id}/submit`, { content: '交了' });
+  const [task] = platform.classroomTasks.all({ resource_id: id });
+  await teacher.read('PATCH', `${ROOM}/tasks/${task.id}`, { title: '今晚交' });
+  expect(platform.assignments.get(id)?.title).toBe('今晚交');
 });
 
 test('a notice reaches whom it is for, and is taken back everywhere', async () => {
@@ -68,6 +80,9 @@ test('a notice reaches whom it is for, and is taken back everywhere', async () =
   });
   const reached = () => platform.notices.all({ classroom_notice_id: sent.id });
   expect(reached().map(({ owner }) => owner)).toEqual(['student']);
+  const seenBy = async (person: typeof student) =>
+    (await person.read<Workspace>('GET', ROOM)).tasks.some(({ title }) => title === '带尺子');
+  expect([await seenBy(student), await seenBy(classmate)]).toEqual([true, false]);
   await teacher.read('DELETE', `${ROOM}/notifications/${sent.id}`);
   expect([reached(), platform.classroomTasks.all({ resource_id: sent.id })]).toEqual([[], []]);
 });

@@ -171,7 +171,7 @@ export interface ClassroomTask {
   status: string;
   due_at: number | null;
   payload: Json;
-  /** Who came too late for it. */
+  /** Who came too late for it, or wasn't chosen. They don't see it. */
   not_for_user_ids?: string[];
   /** Who has finished a task that is nothing but itself. */
   completions: { user_id: string; completed_at: number; note?: string }[];

@@ -70,7 +70,7 @@ const LOG_WORDS: Record<string, [string, string]> = {
   'notification.withdraw': ['撤回通知“{}”', 'Withdrew the notification "{}"'],
 };
 const wordsOf = ({ action, subject = '', summary }: ClassroomLog, isChinese: boolean) =>
-  summary ?? LOG_WORDS[action]?.[isChinese ? 0 : 1].replace('{}', subject);
+  summary ?? LOG_WORDS[action]?.[isChinese ? 0 : 1].replace('{}', () => subject);
 
 /** A classroom as its people see it: the code that lets others in is for those who manage it. */
 export const describedClassroom = (
@@ -138,7 +138,16 @@ export function classrooms(platform: Platform) {
   const nameOf = (id: string) => people.get(id)?.name ?? '';
   const titleIn = (c: Context, { title }: Json) =>
     textOf(title).trim() || refuse(c, 400, '请输入标题。', 'Please enter a title.');
-  const dueIn = ({ due_at }: Json) => (Number(due_at) > 0 ? Math.floor(Number(due_at)) : null);
+  /** A day comes as its midnight in UTC; whatever is due on it is due when it ends here. */
+  const dueIn = ({ due_at }: Json) => {
+    const seconds = Math.floor(Number(due_at));
+    if (!(seconds > 0)) return null;
+    const day = new Date(seconds * 1000);
+    return seconds % DAY
+      ? seconds
+      : new Date(day.getUTCFullYear(), day.getUTCMonth(), day.getUTCDate() + 1).getTime() / 1000 -
+          1;
+  };
   const taskIn = (c: Context<Visit>, room: Classroom) => {
     const task = classroomTasks.get(c.req.param('task') ?? '');
     return task?.classroom_id === room.id ? task : notFound(c);
@@ -264,6 +273,10 @@ export function classrooms(platform: Platform) {
       ];
       const isOpen = !room.archived;
       const work = workOf(platform, room);
+      // What was given to some of the class is nobody else's business.
+      const tasks = work.tasks.filter(
+        ({ task }) => teaches || !task.not_for_user_ids?.includes(person.id),
+      );
       const logs = manages
         ? classroomLogs.all({ classroom_id: room.id }, { latest: 'created_at', count: 200 })
         : [];
@@ -278,9 +291,10 @@ export function classrooms(platform: Platform) {
           .all({ classroom_id: room.id })
           .toSorted((one, other) => other.created_at - one.created_at)
           .map(({ questions: _questions, owner: _owner, ...assignment }) => assignment),
-        tasks: work.tasks.map((task) => describedTask(task, person, teaches)),
+        tasks: tasks.map((task) => describedTask(task, person, teaches)),
         dashboard: {
           ...dashboardOf(platform, room, work),
+          task_count: tasks.length,
           ...(teaches && { needs_attention: needsAttention(platform, work) }),
           top_weak_points: weakPointsOf(platform, work),
         },
@@ -493,6 +507,8 @@ export function classrooms(platform: Platform) {
       const room = taught(c);
       const task = taskIn(c, room);
       const changed = classroomTasks.change(task.id, { title: titleIn(c, form) });
+      const assignment = assignments.get(task.resource_id ?? '');
+      if (assignment) assignments.change(assignment.id, { title: changed.title });
       log(platform, c.var.person, room.id, 'task.rename', changed.title);
       return c.json(changed);
     })

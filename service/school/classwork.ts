@@ -176,6 +176,12 @@ export function examTask(platform: Platform, person: Person, exam: Exam) {
     completions: [],
     created_at: now(),
   });
+  const room = platform.classrooms.get(classroom_id);
+  tell(platform, room ? studentsOf(platform, room).map(({ user_id }) => user_id) : [], {
+    title: exam.title,
+    text: exam.description,
+    link: `/classroom/${classroom_id}?tab=exams`,
+  });
   log(platform, person, classroom_id, 'exam.publish', exam.title);
 }
 

@@ -1,6 +1,6 @@
 import { on } from 'svelte/events';
 import { get } from 'svelte/store';
-import { isAuthError } from '#api/errorText.ts';
+import { isAuthError, toErrorMessage } from '#api/errorText.ts';
 import { forgetNotificationSummary } from '#api/notificationSummary.ts';
 import { clearPageCache } from '#api/pageCache.ts';
 import { getSessionUser, userSignOut } from '#api/session.ts';
@@ -95,8 +95,10 @@ export async function endSession({ regardless = false, expired = false }: EndSes
   // What could still be undone or saved is carried out while the session may do it.
   await Promise.all([flushDeferredCommits(), writeAll()]);
   const putDraftsAside = gatherDrafts();
+  let trouble: unknown;
   const answer = await userSignOut().catch((failure) => {
     if (!regardless) throw failure;
+    trouble = failure;
   });
   const { id = '' } = get(user) ?? {};
   forgetPerson();
@@ -109,10 +111,13 @@ export async function endSession({ regardless = false, expired = false }: EndSes
   await clearSessionToken();
   // Inside the iOS shell a foreign page would have no way back.
   const next = getNativePlatform() === 'ios' ? null : answer?.redirect_url;
-  location.assign(next || (expired ? signInAgainUrl() : '/access'));
+  location.assign(next || (expired ? signInAgainUrl() : trouble ? tellingUrl(trouble) : '/access'));
 }
 
 export const SESSION_ENDED = textKey('Your session has ended. Please sign in again.');
+/** The sign-in page tells what went wrong on the way there. */
+const tellingUrl = (failure: unknown) =>
+  `/access?error=${encodeURIComponent(toErrorMessage(failure, textKey('Operation failed. Please try again later.')))}`;
 const signInAgainUrl = () => `${signInUrlFor(location)}&error=${encodeURIComponent(SESSION_ENDED)}`;
 
 /** Leaves the page for `next`, as if it had never known its person. */

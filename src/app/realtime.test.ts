@@ -18,6 +18,7 @@ beforeAll(async () => {
   await new Promise<void>((ready) => http.listen(0, '127.0.0.1', ready));
   const { port } = http.address() as AddressInfo;
   vi.stubGlobal('location', { origin: `http://127.0.0.1:${port}` });
+  vi.stubGlobal('window', new EventTarget());
   // The check of the release never answers; nothing may wait for it.
   vi.doMock('#api/session.ts', () => ({ getBackendRelease: () => new Promise(() => {}) }));
   vi.useFakeTimers({ shouldAdvanceTime: true });
@@ -29,6 +30,8 @@ test('a page keeps one connection and one heartbeat, however often it is dropped
   const { scheduleRealtimeConnect } = await import('#app/realtime.ts');
   const { realtimeOnline, socketConnected } = await import('#app/stores.ts');
   expect(get(socketConnected)).toBe(true);
+  let noticeCounts = 0;
+  window.addEventListener('tarnis:notification-refresh', () => noticeCounts++);
 
   scheduleRealtimeConnect(false);
   scheduleRealtimeConnect(false);
@@ -47,6 +50,8 @@ test('a page keeps one connection and one heartbeat, however often it is dropped
   }
   expect(tickets).toEqual(['ticket 0', 'ticket 1', 'ticket 2', 'ticket 3']);
   expect(server.sockets.sockets.size).toBe(1);
+  // What came in between is asked for after each return.
+  expect(noticeCounts).toBe(3);
 
   heard.length = 0;
   await vi.advanceTimersByTimeAsync(30_000);

@@ -42,6 +42,8 @@ async function connectRealtime(websocketOnly: boolean) {
     debugLog('connected', connection.id);
     setOnline(true);
     announceSession();
+    // What came while there was no connection has not been heard.
+    if (heartbeat) noticesChanged();
     clearInterval(heartbeat);
     heartbeat = setInterval(() => connection.emit('tarnis:presence', {}), HEARTBEAT);
     void noteRelease();
@@ -59,9 +61,11 @@ async function connectRealtime(websocketOnly: boolean) {
   connection.on('tarnis:conversation', (event) => {
     if (get(user)) void handleConversationEvent(event);
   });
-  connection.on('tarnis:notifications', () => window.dispatchEvent(new Event(NOTICES_CHANGED)));
+  connection.on('tarnis:notifications', noticesChanged);
   socket.set(connection);
 }
+
+const noticesChanged = () => void window.dispatchEvent(new Event(NOTICES_CHANGED));
 
 function setOnline(online: boolean) {
   socketConnected.set(online);

@@ -70,7 +70,11 @@ export const remindClassroomTask = (
   classroomId: string,
   taskId: string,
   request: { note?: string } = {},
-) => learning.post(path`/learning/classrooms/${classroomId}/tasks/${taskId}/remind`, request);
+) =>
+  learning.post<{ reminded_count?: number }>(
+    path`/learning/classrooms/${classroomId}/tasks/${taskId}/remind`,
+    request,
+  );
 
 export const listClassroomNotifications = (classroomId: string, limit = 50) =>
   learning.get<{ items?: ClassroomNotification[] }>(

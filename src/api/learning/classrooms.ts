@@ -11,6 +11,8 @@ export interface Classroom {
   description?: string;
   invite_code?: string;
   owner_id?: string;
+  /** It can be read, and takes no new work. */
+  archived?: boolean;
 }
 export type ClassroomRole = 'owner' | 'teacher' | 'assistant' | 'observer' | 'student';
 
