@@ -69,3 +69,17 @@ test('a phone number is bound, and changed by whoever has the old one', async ({
   await page.getByRole('button', { name: '修改手机号' }).click();
   await expect(page.getByText(`${second.slice(0, 3)}****${second.slice(-4)}`)).toBeVisible();
 });
+
+test('whoever signs out while the service cannot be told is signed out all the same', async ({
+  page,
+}) => {
+  await signInNewcomer(page);
+  await page.goto('/mobile/me');
+  await page.route('**/identity/session', (route) => route.abort());
+  await page.getByRole('button', { name: '退出登录' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: '退出登录' }).click();
+  await expect(page.getByText('请检查网络后重试')).toBeVisible();
+  await page.unroute('**/identity/session');
+  await page.goto('/mobile/me');
+  await expect(page).toHaveURL(/\/access\?redirect=/);
+});

@@ -288,8 +288,7 @@ export function classrooms(platform: Platform) {
           return { id, user_id, role, status: 'active', name: nameOf(user_id), ...contact };
         }),
         assignments: assignments
-          .all({ classroom_id: room.id })
-          .toSorted((one, other) => other.created_at - one.created_at)
+          .all({ classroom_id: room.id }, { latest: 'created_at' })
           .map(({ questions: _questions, owner: _owner, ...assignment }) => assignment),
         tasks: tasks.map((task) => describedTask(task, person, teaches)),
         dashboard: {
@@ -582,10 +581,10 @@ export function classrooms(platform: Platform) {
 
     .get('/:id/notifications', (c) => {
       const room = taught(c);
-      const list = classroomNotices
-        .all({ classroom_id: room.id })
-        .toSorted((one, other) => other.created_at - one.created_at)
-        .slice(0, Number(c.req.query('limit')) || 50);
+      const list = classroomNotices.all(
+        { classroom_id: room.id },
+        { latest: 'created_at', count: Number(c.req.query('limit')) || 50 },
+      );
       return c.json({
         items: list.map(({ id, title, content, created_at }) => {
           const sent = notices.all({ classroom_notice_id: id });

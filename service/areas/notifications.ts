@@ -91,9 +91,7 @@ const isUnread = ({ read_at }: Notice) => !read_at;
 const limitOf = (c: Context) => Number(c.req.query('limit')) || 50;
 
 const noticesOf = (c: Context<Visit>, { notices }: Platform, source: Notice['source']) =>
-  notices
-    .all({ owner: c.var.person.id, source })
-    .toSorted((one, other) => other.created_at - one.created_at);
+  notices.all({ owner: c.var.person.id, source }, { latest: 'created_at' });
 
 function markRead({ notices }: Platform, list: Notice[]) {
   for (const notice of list.filter(isUnread)) notices.change(notice.id, { read_at: now() });

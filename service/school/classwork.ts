@@ -42,8 +42,7 @@ export const share = (part: number, whole: number) =>
 export function workOf(platform: Platform, room: Classroom) {
   const students = studentsOf(platform, room).map(({ user_id }) => user_id);
   const tasks = platform.classroomTasks
-    .all({ classroom_id: room.id })
-    .toSorted((one, other) => other.created_at - one.created_at)
+    .all({ classroom_id: room.id }, { latest: 'created_at' })
     .map((task) => {
       const progress = progressOf(platform, task);
       const targets = students.filter((id) => !task.not_for_user_ids?.includes(id));

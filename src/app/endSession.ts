@@ -80,6 +80,11 @@ interface EndSessionOptions {
 }
 
 const SIGNED_OUT = 'tn.signedOut';
+const UNFINISHED = 'tn.signOutUnfinished';
+
+/** Where the service couldn't be told that somebody left, it is told before its cookie lets anybody in again. */
+export const finishSignOut = () =>
+  localStore.read(UNFINISHED) ? userSignOut().then(() => localStore.remove(UNFINISHED)) : undefined;
 
 /** Tells the other tabs that this person leaves on purpose: they keep nothing of what was typed. */
 export function announceLeaving(id = '') {
@@ -99,6 +104,7 @@ export async function endSession({ regardless = false, expired = false }: EndSes
   const answer = await userSignOut().catch((failure) => {
     if (!regardless) throw failure;
     trouble = failure;
+    localStore.write(UNFINISHED, '1');
   });
   const { id = '' } = get(user) ?? {};
   forgetPerson();

@@ -15,7 +15,7 @@ import {
   storedSessionToken,
 } from '#api/sessionToken.ts';
 import { debugLog } from '#app/consoleGate.ts';
-import { forgetSession } from '#app/endSession.ts';
+import { finishSignOut, forgetSession } from '#app/endSession.ts';
 import { signInUrlFor } from '#app/inAppPath.ts';
 import { isPublicPath, isShownAtOnce } from '#app/layouts/paths.ts';
 import { takeTab } from '#app/personalStore.ts';
@@ -57,7 +57,9 @@ interface Session {
 }
 
 async function askForSession(token: string): Promise<Session> {
-  const request = token ? getSessionUser(token) : getCookieSessionUser();
+  const request = token
+    ? getSessionUser(token)
+    : (finishSignOut()?.then(getCookieSessionUser) ?? getCookieSessionUser());
   try {
     const found = await withStartupTimeout(request, 5000, 'Session user');
     return { token, user: found, keepToken: Boolean(token) };
