@@ -23,10 +23,14 @@ test('a conversation becomes a PDF whose Chinese can be copied out', async () =>
   const { send } = service.as(await service.signIn('student'));
   const messages = [
     { role: 'user', content: '水的化学式是什么？' },
-    { role: 'assistant', content: '是 H<sub>2</sub>O。\n\n| 元素 | 个数 |\n|---|---|\n| 氢 | 2 |' },
+    {
+      role: 'assistant',
+      content: '是 H<sub>2</sub>O。\n\n| 元素 | 个数 |\n|---|---|\n| 氢 | 10<sup>2</sup> |',
+    },
   ];
   const answer = await send('POST', '/utilities/pdf', { title: '化学', messages });
   const text = await textIn('chat.pdf', '', new Uint8Array(await answer.arrayBuffer()));
-  for (const words of ['化学', '用户', '水的化学式是什么？', '是 H₂O。', '氢 | 2'])
+  for (const words of ['化学', '用户', '水的化学式是什么？', '是 H₂O。'])
     expect(text).toContain(words);
+  expect(text).toMatch(/元素\s+个数\s+氢\s+10²/);
 });

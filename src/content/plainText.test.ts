@@ -66,6 +66,7 @@ test.each([
 
 test.each([
   [String.raw`\frac{\frac{a}{b}}{c}`, '((a)/(b))/(c)'],
+  [String.raw`\frac12 + \frac{x}3 + \sqrt\pi`, '(1)/(2) + (x)/(3) + √(π)'],
   [String.raw`\sqrt[3]{x} \to \infty`, 'root[3](x) → ∞'],
   [String.raw`$$\left(\alpha\right) \leftarrow \foo$$`, '(α) ← foo'],
   [String.raw`\ce{H2O}`, 'H2O'],

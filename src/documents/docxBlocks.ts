@@ -139,7 +139,12 @@ function setList({ items, ordered, start }: Tokens.List, style: Style, level: nu
       ...createDocxInlineRuns(isLine ? (first as Tokens.Paragraph).tokens : [], style),
     ];
     const line = paragraph(runs, {
-      ...(mark ? { indent: { left: level * INDENT } } : { bullet: { level: Math.min(level, 8) } }),
+      ...(mark
+        ? { indent: { left: level * INDENT } }
+        : {
+            bullet: { level: Math.min(level, 8) },
+            indent: { left: (level + 1) * INDENT, hanging: 280 },
+          }),
       spacing: { after: 90 },
     });
     const inside = isLine || !first ? rest : [first, ...rest];

@@ -3,10 +3,11 @@ import { safeWebUrl } from '#base/webUrl.ts';
 import { safeMarkdownExportText } from '#content/chatExport.ts';
 import { cleanDocxText } from '#content/exportText.ts';
 import { getMarkdownTokens } from '#content/lexer.ts';
-import { extractMarkedTokenText, getMarkedCellText, tidyTokenText } from '#content/tokenText.ts';
+import { extractMarkedTokenText, tidyTokenText } from '#content/tokenText.ts';
 import { PALETTE } from '#documents/palette.ts';
 import { paperBlocks } from '#documents/paperBlocks.ts';
 import type { PdfPages } from '#documents/pdfPages.ts';
+import { type PdfCell, setPdfTable } from '#documents/pdfTable.ts';
 import { smallFigures } from '#documents/smallFigures.ts';
 
 /** One line of a text on paper. Lengths are millimetres, sizes points. */
@@ -18,6 +19,10 @@ export interface PdfLine {
   /** Above the line. */
   gap: number;
   height: number;
+  /** In a table, instead of the text. */
+  cells?: PdfCell[];
+  /** How long the rule below the line is. */
+  rule?: number;
 }
 
 const PLAIN = { size: 10.5, color: PALETTE.ink, indent: 0, gap: 0, height: 5.6 };
@@ -72,7 +77,8 @@ export function markdownToPdfLines(
             const mark = ordered ? `${Number(start || 1) + index}.` : '•';
             const box = item.task ? `[${item.checked ? 'x' : ' '}] ` : '';
             const lines = setAll(item.tokens, { ...look, indent: indent + 4 });
-            const [first = { ...PLAIN, ...look, text: '' }, ...rest] = lines;
+            if (!lines.length || lines[0].cells) lines.unshift({ ...PLAIN, ...look, text: '' });
+            const [first, ...rest] = lines;
             const text = `${mark} ${box}${first.text}`;
             // The mark hangs out, as far as it is wide.
             const out = pages.widthOf(`${mark} ${box}`, first.size);
@@ -99,16 +105,23 @@ export function markdownToPdfLines(
             indent: indent + 4,
           });
         case 'table': {
-          const { header, rows } = block as Tokens.Table;
-          return [header, ...rows].flatMap((cells, index) =>
-            set(cells.map(getMarkedCellText).join(' | '), {
-              size: 8.8,
-              color: index ? PALETTE.ink : PALETTE.brand,
-              indent: indent + 2,
-              gap: index ? 0 : 1,
+          const [size, start] = [8.8, indent + 2];
+          const textOf = ({ tokens }: Tokens.TableCell) => words(tokens);
+          const room = Math.max(width - start, NARROWEST);
+          const table = setPdfTable(pages, block as Tokens.Table, textOf, room, size);
+          const rows = table.rows.flatMap((lines, row) =>
+            lines.map((cells, place) => ({
+              text: '',
+              cells,
+              size,
+              color: row ? PALETTE.ink : PALETTE.brand,
+              indent: start,
+              gap: place ? 0 : 1.6,
               height: 4.8,
-            }),
+              rule: place === lines.length - 1 ? table.width : 0,
+            })),
           );
+          return [...rows, { ...PLAIN, text: '', height: 2 }];
         }
         case 'hr':
           return set('-'.repeat(40), { ...look, color: PALETTE.muted, gap: 1 });
@@ -120,13 +133,21 @@ export function markdownToPdfLines(
   return setAll(getMarkdownTokens(safeMarkdownExportText(text, { image: imageLabel })), {});
 }
 
+export function writePdfLine(pages: PdfPages, line: PdfLine, x: number, baseline: number) {
+  const { text, cells = [{ text, x: 0 }], indent, rule, ...style } = line;
+  const start = x + indent;
+  for (const cell of cells) pages.write(cell.text, start + cell.x, baseline, style);
+  if (rule) pages.rule(start, start + rule, baseline + 2);
+}
+
 /** Writes lines one below the other, over as many pages as they need. */
 export function writePdfLines(pages: PdfPages, lines: PdfLine[], x = pages.left) {
-  for (const { text, gap, height, indent, ...style } of lines) {
+  for (const line of lines) {
+    const { gap, height, size } = line;
     // A heading never ends a page.
-    pages.room(gap + height + (style.size > PLAIN.size ? PLAIN.height : 0));
+    pages.room(gap + height + (size > PLAIN.size ? PLAIN.height : 0));
     pages.y += gap;
-    pages.write(text, x + indent, pages.y + height * 0.72, style);
+    writePdfLine(pages, line, x, pages.y + height * 0.72);
     pages.y += height;
   }
 }

@@ -15,10 +15,10 @@ const SHEET = 4;
 /** Milliseconds. */
 const LONGEST_LOADING = 10_000;
 
-/** Pixels of what follows a heading that stay with it. */
-const AFTER_HEADING = 120;
-const HEADINGS = 'h1, h2, h3, h4, h5, h6';
-const UNBREAKABLE = `${HEADINGS}, pre, table, tr, svg, img, .katex`;
+/** What never ends a page, and how many pixels of what follows stay with it. */
+const LEADS = 'h1, h2, h3, h4, h5, h6, .user-message';
+const AFTER_LEAD = 120;
+const UNBREAKABLE = `${LEADS}, pre, table, tr, svg, img, .katex`;
 
 /** The lines of text, and all else that no page may end in. */
 function measureBoxes(element: HTMLElement): PaperBox[] {
@@ -29,7 +29,7 @@ function measureBoxes(element: HTMLElement): PaperBox[] {
   };
   for (const block of element.querySelectorAll(UNBREAKABLE)) {
     const { top, bottom } = block.getBoundingClientRect();
-    add(top, bottom + (block.matches(HEADINGS) ? AFTER_HEADING : 0));
+    add(top, bottom + (block.matches(LEADS) ? AFTER_LEAD : 0));
   }
   const range = document.createRange();
   const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);

@@ -24,8 +24,12 @@ const WRAPPERS = [
   [/^\\\(([\s\S]*)\\\)$/, 4],
 ] as const;
 
-const FRACTION = /\\(?:frac|dfrac|tfrac)\s*\\?\{([^{}]*)\}\s*\{([^{}]*)\}/g;
-const ROOT = /\\sqrt\s*(?:\[([^\]]*)\])?\s*\{([^{}]*)\}/g;
+/** One sign needs no braces: \frac12, \sqrt\pi. */
+const ARGUMENT = String.raw`\s*(\\?\{[^{}]*\}|\\(?!d?frac|tfrac|sqrt)[a-zA-Z]+|[\p{L}\d])`;
+const FRACTION = new RegExp(String.raw`\\(?:frac|dfrac|tfrac)${ARGUMENT}${ARGUMENT}`, 'gu');
+const ROOT = new RegExp(String.raw`\\sqrt\s*(?:\[([^\]]*)\])?${ARGUMENT}`, 'gu');
+const readArgument = (written: string) =>
+  normalizeMarkdownMathText(written.replace(/^\\?\{([^]*)\}$/, '$1'));
 
 /** From the inside out: a root may stand in a fraction, and a fraction under a root. */
 function writeFractions(text: string) {
@@ -34,12 +38,11 @@ function writeFractions(text: string) {
       .replace(
         ROOT,
         (_, index: string | undefined, inside: string) =>
-          `${index ? `root[${normalizeMarkdownMathText(index)}]` : '√'}(${normalizeMarkdownMathText(inside)})`,
+          `${index ? `root[${normalizeMarkdownMathText(index)}]` : '√'}(${readArgument(inside)})`,
       )
       .replace(
         FRACTION,
-        (_, above: string, below: string) =>
-          `(${normalizeMarkdownMathText(above)})/(${normalizeMarkdownMathText(below)})`,
+        (_, above: string, below: string) => `(${readArgument(above)})/(${readArgument(below)})`,
       );
     if (next === text) break;
     text = next;

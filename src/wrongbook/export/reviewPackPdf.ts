@@ -1,7 +1,7 @@
 import type { WrongbookItem } from '#api/wrongbook.ts';
 import { EXPORT_PDF_PAGE_MM } from '#documents/page.ts';
 import { PALETTE } from '#documents/palette.ts';
-import { markdownToPdfLines, type PdfLine } from '#documents/pdfLines.ts';
+import { markdownToPdfLines, type PdfLine, writePdfLine } from '#documents/pdfLines.ts';
 import { type PdfFonts, PdfPages } from '#documents/pdfPages.ts';
 import { type PaperField, paperFields } from '#wrongbook/export/itemBlocks.ts';
 import type { ReviewPack } from '#wrongbook/export/reviewPack.ts';
@@ -170,10 +170,10 @@ class MistakePaper {
 
   #lines(lines: PdfLine[], x: number, baseline: number) {
     let y = baseline;
-    for (const { text, size, color, indent, gap, height } of lines) {
-      y += gap;
-      this.#pages.write(text, x + indent, y, { size, color });
-      y += height;
+    for (const line of lines) {
+      y += line.gap;
+      writePdfLine(this.#pages, line, x, y);
+      y += line.height;
     }
   }
 }
