@@ -127,3 +127,16 @@ test('a long chat and a whole export pass; what has no end is stopped by what ar
   expect([413, 'cut']).toContain(status);
   expect(sent).toBeLessThan(150);
 });
+
+test('banners of a file from elsewhere can be told apart, and keep what else they hold', async () => {
+  const banners = [
+    { content: 'Snow', audience: '8-3' },
+    { content: 'Rain' },
+    { id: 'a' },
+    { id: 'a' },
+  ];
+  await admin.read('POST', '/runtime-settings/import', { config: { banners } });
+  const stored = await student.read<Json[]>('GET', '/runtime-settings/banners');
+  expect(new Set(stored.map(({ id }) => id)).size).toBe(4);
+  expect(stored[0]).toMatchObject({ type: 'info', content: 'Snow', audience: '8-3' });
+});

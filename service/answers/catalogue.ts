@@ -56,6 +56,7 @@ export async function catalogueFor(
   return [...bases, ...built]
     .filter((model) => model.is_active || inactive)
     .filter((model) => mayUse(person, model.info))
+    .map((model) => ({ ...model, access_control: recordOf(model.info).access_control ?? null }))
     .toSorted((one, other) => placeOf(one) - placeOf(other));
 }
 

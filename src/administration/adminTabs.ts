@@ -62,12 +62,14 @@ const TABS: AdminTab[] = [
     icon: MonitorIcon,
     keywords:
       'interface,ui,appearance,banners,tasks,prompt suggestions,title generation,tags'.split(','),
+    load: () => import('#administration/interface/AdminInterfaceSettings.svelte'),
   },
   {
     id: 'db',
     title: textKey('Database'),
     icon: DatabaseZapIcon,
     keywords: 'database,export,import,backup,chats,users'.split(','),
+    load: () => import('#administration/database/AdminDatabaseSettings.svelte'),
   },
 ];
 

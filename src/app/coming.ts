@@ -11,7 +11,7 @@ const PAGES = new Set(
 );
 
 /** All else. Whoever builds one takes it out of this list. */
-const COMING = ['attachFile', 'addPrompt', 'talkToModel', 'adminOverview'];
+const COMING = ['attachFile', 'addPrompt', 'talkToModel'];
 
 /** Shortcuts that open a page. */
 const LEADS_TO: Record<string, string> = { openSettings: '/settings/[tab]' };

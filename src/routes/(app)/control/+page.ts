@@ -1,3 +1,3 @@
 import { page } from '#app/pageInfo.ts';
 
-export const load = page('Admin Panel');
+export const load = page('Admin Overview');

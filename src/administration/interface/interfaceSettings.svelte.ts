@@ -1,0 +1,78 @@
+import { getBaseModels, getModels, type CatalogModel } from '#api/assistants.ts';
+import { getTaskConfig, updateTaskConfig, type TaskConfig } from '#api/jobs.ts';
+import {
+  getBanners,
+  setBanners,
+  setDefaultPromptSuggestions,
+  type Banner,
+  type PromptSuggestion,
+} from '#api/runtimeSettings.ts';
+import { getBootstrapConfig, type AppConfig } from '#api/session.ts';
+import { readSessionToken } from '#api/sessionToken.ts';
+import { banners as shownBanners, config } from '#app/stores.ts';
+
+/** A model that can do small jobs in the background. */
+export interface TaskModel extends Omit<CatalogModel, 'info'> {
+  /** null: everybody may use it. */
+  access_control?: unknown;
+}
+
+/** A copy, so that nobody sees what is still being edited. */
+const suggestionsIn = ({ default_prompt_suggestions: list }: AppConfig): PromptSuggestion[] =>
+  Array.isArray(list) ? structuredClone(list) : [];
+
+/** What administrators set for everybody: background jobs, banners, and how a new chat can begin. */
+export class InterfaceSettings {
+  /** Whatever else the service keeps here goes back to it unchanged. */
+  tasks = $state<TaskConfig>({});
+  banners = $state.raw<Banner[]>([]);
+  suggestions = $state.raw<PromptSuggestion[]>([]);
+  models = $state.raw<TaskModel[]>([]);
+
+  /** Reads everything as it is now: another administrator may have changed it since this page began. */
+  async load() {
+    const token = readSessionToken();
+    const [tasks, banners, bootstrap, records, catalogue] = await Promise.all([
+      getTaskConfig(token),
+      getBanners(token),
+      getBootstrapConfig(),
+      getBaseModels(token),
+      getModels(token),
+    ]);
+    const stored = new Map(records.map((record) => [record.id, record]));
+    this.models = catalogue.map((model) => ({
+      is_active: true,
+      ...model,
+      ...stored.get(model.id),
+    }));
+    this.tasks = tasks;
+    this.banners = banners;
+    this.suggestions = suggestionsIn(bootstrap);
+    config.set(bootstrap);
+  }
+
+  #saved: Promise<void> = Promise.resolve();
+
+  /** Whoever saves again meanwhile has changed something more: that follows. */
+  save() {
+    this.#saved = this.#saved.catch(() => {}).then(() => this.#save());
+    return this.#saved;
+  }
+
+  /** One after the other. What was stored before something failed stays stored. */
+  async #save() {
+    const token = readSessionToken();
+    // What somebody goes on writing meanwhile stays.
+    const sent = JSON.stringify(this.tasks);
+    const tasks = await updateTaskConfig(token, JSON.parse(sent));
+    if (JSON.stringify(this.tasks) === sent) this.tasks = tasks;
+
+    const { suggestions } = this;
+    const written = suggestions.filter(({ content }) => content !== '');
+    await setDefaultPromptSuggestions(token, written);
+    if (this.suggestions === suggestions) this.suggestions = written;
+
+    shownBanners.set(await setBanners(token, this.banners));
+    config.set(await getBootstrapConfig());
+  }
+}
