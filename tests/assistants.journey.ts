@@ -37,7 +37,7 @@ test('a connected model becomes an assistant, which answers in the chat', async 
     page.request.post(at('/tarnis/control/sign-in'), { data: { person } });
 
   await signIn('admin@tarnis.local');
-  await page.goto(at('/control'));
+  await page.goto(at('/control/settings/models'));
   await page.getByRole('button', { name: '添加连接' }).click();
   const dialog = page.getByRole('dialog');
   const { port } = server.address() as AddressInfo;
