@@ -9,7 +9,8 @@ export interface Linear {
 /** Works out a sum or a linear equation that the text is about; null when there is none. */
 export function workOut(text: string, language: Language): string | null {
   const found = text
-    .match(/[-(\d.xX][\d.xX\s+\-−*/×÷()=]*[\dxX)]/g)
+    .replaceAll('²', '^2')
+    .match(/[-(\d.xX][\d.xX\s+\-−*/×÷()=^]*[\dxX)]/g)
     ?.find((part) => /\S\s*[+\-−*/×÷=]/.test(part))
     ?.trim();
   if (!found) return null;
