@@ -1,24 +1,32 @@
+import { randomUUID } from 'node:crypto';
 import { expect, test, type Page } from '@playwright/test';
 
 const signIn = (page: Page, person: string) =>
   page.request.post('/tarnis/control/sign-in', { data: { person } });
 
+const assign = (page: Page, classroom: string, title: string) =>
+  page.request.post(`/tarnis/platform/v2/learning/classrooms/${classroom}/assignments`, {
+    data: { title, instructions: title },
+  });
+
 test('the task that was chosen is the one renamed, and the one withdrawn', async ({ page }) => {
   await signIn(page, 'teacher');
+  const [before, after] = ['五道', '六道'].map((count) => `${count}解方程 ${randomUUID()}`);
+  await assign(page, 'yunshan-8-3', before);
   await page.goto('/classroom/yunshan-8-3?tab=tasks');
   const panel = page.locator('#classroom-task-detail-panel');
-  const row = (title: string) => page.getByRole('button', { name: title });
-  await row('五道解方程，十分钟').click();
+  const row = (title: string) => page.getByRole('button', { name: `${title} 作业` });
+  await row(before).click();
   await panel.getByRole('button', { name: '重命名任务' }).click();
   const dialog = page.getByRole('alertdialog');
-  await dialog.getByRole('textbox').fill('六道解方程');
+  await dialog.getByRole('textbox').fill(after);
   await dialog.getByRole('button', { name: '重命名任务' }).click();
-  await expect(panel.getByRole('heading')).toHaveText('六道解方程');
+  await expect(panel.getByRole('heading')).toHaveText(after);
   await panel.getByRole('button', { name: '撤回任务' }).click();
-  await expect(dialog).toContainText('六道解方程');
+  await expect(dialog).toContainText(after);
   await dialog.getByRole('button', { name: '撤回任务' }).click();
-  await expect(row('六道解方程')).toHaveCount(0);
-  await expect(row('勾股定理单元测验')).toBeVisible();
+  await expect(row(after)).toHaveCount(0);
+  await expect(page.getByRole('button', { name: '勾股定理单元测验' })).toBeVisible();
 });
 
 test('an answer stays with its assignment, and the address keeps every tab', async ({
@@ -27,23 +35,20 @@ test('an answer stays with its assignment, and the address keeps every tab', asy
 }) => {
   const teacher = await (await browser.newContext()).newPage();
   await signIn(teacher, 'teacher');
-  for (const title of ['甲作业', '乙作业']) {
-    await teacher.request.post('/tarnis/platform/v2/learning/classrooms/yunshan-7-2/assignments', {
-      data: { title, instructions: title },
-    });
-  }
+  const [first, second] = ['甲', '乙'].map((name) => `${name}作业 ${randomUUID()}`);
+  for (const title of [first, second]) await assign(teacher, 'yunshan-7-2', title);
   await signIn(page, 'li-zihan');
   await page.goto('/classroom/yunshan-7-2');
   await page.getByRole('tab', { name: /任务/ }).click();
-  await page.getByRole('button', { name: '甲作业' }).click();
+  await page.getByRole('button', { name: first }).click();
   const answer = page.getByRole('textbox', { name: '在这里写作业' });
   await answer.fill('给甲的回答');
-  await page.getByRole('button', { name: '乙作业' }).click();
+  await page.getByRole('button', { name: second }).click();
   await expect(answer).toHaveValue('');
   await answer.fill('给乙的回答');
   await page.getByRole('button', { name: '交作业' }).click();
   await expect(page.getByText('已提交').first()).toBeVisible();
-  await page.getByRole('button', { name: '甲作业' }).click();
+  await page.getByRole('button', { name: first }).click();
   await expect(answer).toHaveValue('给甲的回答');
 
   await page.goBack();

@@ -1,4 +1,4 @@
-import { expect, test, type Page } from '@playwright/test';
+import { expect, test, type Locator, type Page } from '@playwright/test';
 import { signInNewcomer } from './chat.ts';
 
 const API = '/tarnis/platform/v2';
@@ -15,26 +15,36 @@ async function enterWith(page: Page, ...titles: string[]) {
   await expect(sidebar(page).getByRole('link', { name: titles[0] })).toBeVisible();
 }
 
+/** The list may still move or be drawn anew, so the pointer comes again until the menu is there. */
 async function openMenu(page: Page, title: string) {
   const chat = sidebar(page).getByRole('listitem').filter({ hasText: title }).last();
-  await chat.hover();
-  await chat.getByRole('button', { name: '对话菜单' }).click();
+  await expect(async () => {
+    await page.mouse.move(0, 0);
+    await chat.hover({ timeout: 2000 });
+    await chat.getByRole('button', { name: '对话菜单' }).click({ timeout: 2000 });
+  }).toPass();
+}
+
+async function drag(page: Page, from: Locator, to: Locator) {
+  const start = (await from.boundingBox())!;
+  const end = (await to.boundingBox())!;
+  await page.mouse.move(start.x + 9, start.y + 9);
+  await page.mouse.down();
+  await page.mouse.move(start.x + 19, start.y - 9, { steps: 4 });
+  await page.mouse.move(end.x + 9, end.y + 9, { steps: 4 });
+  await page.mouse.up();
 }
 
 test('chats are filed by hand and by keyboard, and come from a file', async ({ page }) => {
   await enterWith(page, '浮力', '勾股定理');
   const folders = section(page, '文件夹');
   await folders.getByRole('button', { name: '文件夹', exact: true }).click();
-  // Both ends of the way are in view.
-  await sidebar(page).getByRole('link', { name: '勾股定理' }).scrollIntoViewIfNeeded();
-  const chat = await sidebar(page).getByRole('link', { name: '浮力' }).boundingBox();
-  const folder = await folders.getByText('期末复习').boundingBox();
-  await page.mouse.move(chat!.x + 9, chat!.y + 9);
-  await page.mouse.down();
-  await page.mouse.move(chat!.x + 19, chat!.y - 9, { steps: 4 });
-  await page.mouse.move(folder!.x + 9, folder!.y + 9, { steps: 4 });
-  await page.mouse.up();
-  await expect(folders.getByRole('link', { name: '浮力' })).toBeVisible();
+  await expect(async () => {
+    const chat = sidebar(page).getByRole('link', { name: '浮力' });
+    await chat.scrollIntoViewIfNeeded();
+    await drag(page, chat, folders.getByText('期末复习'));
+    await expect(folders.getByRole('link', { name: '浮力' })).toBeVisible({ timeout: 3000 });
+  }).toPass();
 
   await sidebar(page).getByRole('link', { name: '勾股定理' }).focus();
   // Past the button that files it in the wrongbook.

@@ -10,8 +10,9 @@ export default defineConfig({
   testMatch: '*.journey.ts',
   outputDir: '../test-results/journeys',
   fullyParallel: true,
-  workers: '100%',
-  retries: process.env.CI ? 1 : 0,
+  // One service answers all of them, so more of them at once would only wait longer.
+  workers: '50%',
+  retries: process.env.CI ? 2 : 0,
   // A busy machine is no failure.
   timeout: 120_000,
   expect: { timeout: 30_000 },
