@@ -97,6 +97,25 @@ const pages: Visit[] = [
   { at: '/notifications-center?tab=teaching', as: student, shows: '标为已读', opens: ['删除'] },
   { at: '/notifications-center?tab=engagement', as: student, shows: '提醒' },
   {
+    at: '/notifications-center?tab=community',
+    as: student,
+    shows: '回复了你的评论',
+    opens: ['Emma Zhao这条通知的操作'],
+  },
+  {
+    at: '/community/publish',
+    as: student,
+    shows: '可以不选',
+    opens: ['添加图片', '通知谁'],
+  },
+  {
+    at: '/community/publish/privacy',
+    as: student,
+    first: (page) => page.getByRole('radio', { name: /^选中的人/ }).click(),
+    shows: '全选',
+  },
+  { at: '/preview?user=student&avatar=1', as: student, shows: '保存' },
+  {
     at: '/mobile/me',
     as: student,
     only: 'phone',

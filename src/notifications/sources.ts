@@ -5,6 +5,7 @@ import { formatShortDateTime } from '#components/common/dates.ts';
 import type { IconProps } from '#components/common/icons/Drawing.svelte';
 import BookOpenIcon from '#components/common/icons/BookOpenIcon.svelte';
 import ChatBubblesIcon from '#components/common/icons/ChatBubblesIcon.svelte';
+import HeartOutlineIcon from '#components/common/icons/HeartOutlineIcon.svelte';
 import type { Tone } from '#components/common/tones.ts';
 import type { Translator } from '#locales/translator.ts';
 
@@ -34,6 +35,13 @@ export const NOTIFICATION_SOURCE_META: Record<string, SourceMeta | undefined> = 
     tab: 'engagement',
     tone: 'lime',
     icon: ChatBubblesIcon,
+  },
+  community: {
+    label: textKey('Community notifications'),
+    description: textKey('Moments likes and comments'),
+    tab: 'community',
+    tone: 'rose',
+    icon: HeartOutlineIcon,
   },
 };
 

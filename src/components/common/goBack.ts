@@ -1,7 +1,22 @@
-import { goto } from '$app/navigation';
+import { afterNavigate, goto } from '$app/navigation';
 
 /** One page back, or to the fallback where this page was the first one opened. */
 export function goBack(fallback: string) {
   if (history.length > 1) history.back();
   else void goto(fallback);
+}
+
+/**
+ * For a page that another one has opened: leads back there, to where that page was scrolled. Made while
+ * the page starts. Who has come by another way is led on instead.
+ */
+export function wayBack(): (path: string) => void {
+  let opener = '';
+  afterNavigate(({ from, type }) => {
+    opener = from && type !== 'popstate' ? from.url.pathname + from.url.search : '';
+  });
+  return (path) => {
+    if (path === opener) history.back();
+    else void goto(path, { replaceState: true });
+  };
 }

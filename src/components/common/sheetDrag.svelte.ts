@@ -1,10 +1,12 @@
+import { damp, FingerSpeed } from '#components/common/fingerMotion.ts';
+
 /** Moves below this many pixels are a trembling finger. */
 const SLACK = 10;
 
 /** A sheet pulled down by its handle: it follows the finger, and a far or fast pull closes it. */
 export class SheetDrag {
   #height: () => number;
-  #pointer: { startY: number; lastY: number; time: number; velocity: number } | undefined;
+  #pointer: { startY: number; speed: FingerSpeed } | undefined;
 
   /** Pixels below the sheet's place; a little above it when pulled upwards. */
   offset = $state(0);
@@ -27,7 +29,7 @@ export class SheetDrag {
   }
 
   press(y: number, now: number) {
-    this.#pointer = { startY: y, lastY: y, time: now, velocity: 0 };
+    this.#pointer = { startY: y, speed: new FingerSpeed(y, now) };
   }
 
   /** True once the sheet follows the pointer. */
@@ -37,12 +39,8 @@ export class SheetDrag {
     const travel = y - pointer.startY;
     if (!this.dragging && Math.abs(travel) < SLACK) return false;
     this.dragging = true;
-    const speed = (y - pointer.lastY) / Math.max(1, now - pointer.time);
-    pointer.velocity = 0.35 * pointer.velocity + 0.65 * speed;
-    pointer.lastY = y;
-    pointer.time = now;
-    this.offset =
-      travel < 0 ? (travel * this.#range * 0.55) / (this.#range - 0.55 * travel) : travel;
+    pointer.speed.move(y, now);
+    this.offset = travel < 0 ? damp(travel, this.#range) : travel;
     return true;
   }
 
@@ -51,8 +49,7 @@ export class SheetDrag {
     const pointer = this.#pointer;
     this.#pointer = undefined;
     if (!pointer || !this.dragging) return false;
-    const velocity = now - pointer.time <= 80 ? pointer.velocity : 0;
-    const landing = this.offset + velocity * 180;
+    const landing = this.offset + pointer.speed.read(now) * 180;
     this.dragging = false;
     const closes = landing > Math.max(96, 0.28 * this.#height());
     this.offset = closes ? Math.max(this.offset, landing) : 0;

@@ -17,13 +17,16 @@ export function imageEnding(type: string): string {
   return ENDINGS[plain] ?? (half || 'png');
 }
 
+/** The bytes of a picture of this page, the service or anybody else. */
+export async function fetchPicture(source: string): Promise<Blob> {
+  if (/^(data:image\/|blob:)/i.test(source)) return (await fetch(source)).blob();
+  if (!/^(\/|https?:\/\/)/.test(source)) throw new Error('Unknown picture address');
+  return fetchProtectedImage(source);
+}
+
 /** Saves a picture under a name of plain words: into the phone's photos, else as a file. */
 export async function downloadPicture(source: string, title: string) {
-  const isLocal = /^(data:image\/|blob:)/i.test(source);
-  if (!isLocal && !/^(\/|https?:\/\/)/.test(source)) throw new Error('Unknown picture address');
-  const picture = await (isLocal
-    ? fetch(source).then((answer) => answer.blob())
-    : fetchProtectedImage(source));
+  const picture = await fetchPicture(source);
   const name = `${title.toLowerCase().replace(/\s+/g, '_')}.${imageEnding(picture.type)}`;
   const isSaved =
     isNativeShell() &&
