@@ -32,7 +32,7 @@ test('files that cannot come along say why, and the question goes with the one t
   await expect(page.getByText('一次最多只能带 10 个文件')).toBeVisible();
 
   await ask('讲讲这份笔记');
-  await expect(thread.getByRole('blockquote')).toContainText('轮船为什么不会沉');
+  await expect(thread.getByRole('blockquote').first()).toContainText('轮船为什么不会沉');
   await expect(thread.getByRole('button', { name: /^(笔记|坏的|空的|\d)\.\w+ / })).toHaveCount(1);
 });
 

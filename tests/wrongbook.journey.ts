@@ -94,5 +94,5 @@ test('a pasted text fills the form, a file gives its mistakes, and three of them
     page.getByRole('button', { name: 'PDF', exact: true }).click(),
   ]);
   expect(file.suggestedFilename()).toBe('期末.pdf');
-  await expect(page.getByText('PDF 已导出')).toBeVisible();
+  await expect(page.getByText('PDF 已导出').first()).toBeVisible();
 });
