@@ -106,7 +106,7 @@ const pages: Visit[] = [
     at: '/community/publish',
     as: student,
     shows: '可以不选',
-    opens: ['添加图片', '通知谁'],
+    opens: ['添加图片', '通知谁 可以不选'],
   },
   {
     at: '/community/publish/privacy',
