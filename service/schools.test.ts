@@ -141,6 +141,17 @@ test('an account that is enabled again has its places again', async () => {
   expect(answer.allowed).toBe(true);
 });
 
+test('the schools come without their students, who are read school by school and class by class', async () => {
+  const { groups } = await principal.read<{ groups: { members: Json[] }[] }>('GET', SCHOOLS);
+  const rolesIn = (members: Json[]) => new Set(members.map(({ role }) => role));
+  expect(rolesIn(groups[0].members)).not.toContain('student');
+  for (const circle of [school, inClass]) {
+    const { items } = await principal.read<{ items: Json[] }>('GET', `${circle}/members`);
+    expect(rolesIn(items)).toContain('student');
+    expect(await statusOf(student.send('GET', `${circle}/members`))).toBe(403);
+  }
+});
+
 test('who leaves a school keeps no right in its classes', async () => {
   const { groups } = await admin.read<{ groups: { members: Json[] }[] }>('GET', SCHOOLS);
   const place = groups[0].members.find(({ user_id }) => user_id === 'wu');

@@ -16,7 +16,7 @@ import type { Platform } from '../platform.ts';
 import type { Campus, GradeDepartment, Membership, School, SchoolClass } from '../records.ts';
 import { log, logsOf, type SchoolAction } from '../school/logs.ts';
 import { appointHomeroomTeacher, endPlace, takePlace } from '../school/members.ts';
-import { contactOf, memberOf, organisationFor } from '../school/organisation.ts';
+import { contactOf, memberOf, membersIn, organisationFor } from '../school/organisation.ts';
 import { resourcesOf } from '../school/resources.ts';
 import { decide, maySchool, placesOf, type Scope, snapshotOf } from '../school/rights.ts';
 import { findPerson } from '../school/roster.ts';
@@ -387,6 +387,10 @@ export function schools(platform: Platform) {
       return c.json(true);
     })
 
+    .get('/schools/:school/members', (c) => {
+      const school = schoolIn(c, 'school.class.manage');
+      return c.json({ items: membersIn(platform, { school_id: school.id, class_id: null }) });
+    })
     .post('/schools/:school/members', async (c) => {
       const form = await bodyOf(c);
       const { id: school_id } = schoolIn(c, 'school.member.manage');
@@ -410,6 +414,10 @@ export function schools(platform: Platform) {
       return c.json(true);
     })
 
+    .get('/schools/:school/classes/:class/members', (c) => {
+      const { id: class_id, school_id } = classIn(c, 'school.class.manage');
+      return c.json({ items: membersIn(platform, { school_id, class_id }) });
+    })
     .post('/schools/:school/classes/:class/members', async (c) => {
       const form = await bodyOf(c);
       const schoolClass = classIn(c, 'class.member.manage');

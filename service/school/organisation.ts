@@ -13,7 +13,7 @@ import { maySchool } from './rights.ts';
 const ORDER = ['principal', 'campus_director', 'homeroom_teacher', 'assistant_teacher', 'staff'];
 const rankOf = ({ role }: Membership) => ORDER.indexOf(role) + 1 || ORDER.length + 1;
 
-/** The schools that a person runs, each with its structure and everybody in it. */
+/** The schools that a person runs, each with its structure and its staff. */
 export function organisationFor(
   platform: Platform,
   person: Person,
@@ -76,27 +76,39 @@ function textOf({ school, places, campuses, departments, classes }: Parts, facts
 }
 
 function groupOf({ school, places, campuses, departments, classes }: Parts, facts: Facts) {
-  const within = Map.groupBy(
-    places.toSorted((one, other) => rankOf(one) - rankOf(other)),
-    ({ class_id }) => class_id,
-  );
-  const membersIn = (class_id: string | null) =>
-    (within.get(class_id) ?? []).map((place) => memberOf(place, facts.get(place.user_id)));
-  const members = membersIn(null);
+  const own = places.filter(({ class_id }) => !class_id);
   return {
     school: { id: school.id, name: school.name, code: school.code },
     summary: {
       campus_count: campuses.length,
       grade_department_count: departments.length,
       class_count: classes.length,
-      member_count: members.length,
+      member_count: own.length,
     },
     campuses,
     grade_departments: departments,
-    classes: classes.map((schoolClass) => ({ ...schoolClass, members: membersIn(schoolClass.id) })),
-    members,
+    classes,
+    // Students come by the thousand; `membersIn` has them.
+    members: shown(
+      own.filter(({ role }) => role !== 'student'),
+      (id) => facts.get(id),
+    ),
   };
 }
+
+/** Everybody in a school, or in a class of it. */
+export function membersIn({ memberships, people }: Platform, circle: Scope) {
+  const places = memberships.all(circle);
+  const facts = people.brief([...new Set(places.map(({ user_id }) => user_id))], PERSON_FACTS);
+  const known = new Map(facts.map((member) => [member.id, member]));
+  return shown(places, (id) => known.get(id));
+}
+type Scope = Pick<Membership, 'school_id' | 'class_id'>;
+
+const shown = (places: Membership[], factsOf: (id: string) => PersonFacts | undefined) =>
+  places
+    .toSorted((one, other) => rankOf(one) - rankOf(other))
+    .map((place) => memberOf(place, factsOf(place.user_id)));
 
 export const memberOf = (
   { id, user_id, role, status }: Membership,

@@ -8,8 +8,11 @@ import {
 } from '#api/learning/permissions.ts';
 import {
   type GradeDepartment,
+  listTarnisPermissionClassMembers,
+  listTarnisPermissionSchoolMembers,
   listTarnisPermissionSchools,
   type SchoolClass,
+  type SchoolMembership,
   type SchoolOrgTree,
 } from '#api/learning/schools.ts';
 import { textKey } from '#base/textKey.ts';
@@ -31,6 +34,12 @@ export class SchoolWorkspace {
   );
   readonly classes = $derived(this.group?.classes ?? []);
   readonly class = $derived(this.classes.find(({ id }) => id === this.classId));
+
+  /** Who is in the school and in the class, for the one tab that shows them. */
+  readonly members = {
+    school: new Answer<{ items?: SchoolMembership[] }>(textKey('Failed to load')),
+    class: new Answer<{ items?: SchoolMembership[] }>(textKey('Failed to load')),
+  };
 
   readonly audit = new Answer<{ items?: PermissionAuditLog[] }>(
     textKey('Failed to load permission audit logs'),
@@ -68,15 +77,27 @@ export class SchoolWorkspace {
   async selectSchool(id: string) {
     this.schoolId = id;
     this.classId = '';
+    this.members.school.clear();
+    this.members.class.clear();
     await this.loadScoped();
   }
 
   async selectClass(id: string) {
     this.classId = id;
+    this.members.class.clear();
     await this.loadScoped();
   }
 
   loadScoped = () => Promise.all([this.loadAudit(), this.loadResources()]);
+
+  /** The members of the chosen school and class, as the tree that is here now knows them. */
+  loadMembers() {
+    const { schoolId, classId, members } = this;
+    if (schoolId) void members.school.load(() => listTarnisPermissionSchoolMembers(schoolId));
+    else members.school.clear();
+    if (classId) void members.class.load(() => listTarnisPermissionClassMembers(schoolId, classId));
+    else members.class.clear();
+  }
 
   async loadAudit() {
     if (!this.schoolId) return this.audit.clear();

@@ -29,7 +29,6 @@ export interface SchoolClass {
   grade_department_id?: string | null;
   homeroom_teacher_id?: string | null;
   status?: SchoolStatus;
-  members?: SchoolMembership[];
 }
 /** Somebody's place in a school or in a class. */
 export interface SchoolMembership {
@@ -145,6 +144,17 @@ export const updateTarnisPermissionGradeDepartment = (
 export const deleteTarnisPermissionGradeDepartment = (schoolId: string, departmentId: string) =>
   learning.remove(
     path`/learning/permissions/schools/${schoolId}/grade-departments/${departmentId}`,
+  );
+
+interface MemberList {
+  items?: SchoolMembership[];
+}
+export const listTarnisPermissionSchoolMembers = (schoolId: string) =>
+  learning.get<MemberList>(path`/learning/permissions/schools/${schoolId}/members`);
+
+export const listTarnisPermissionClassMembers = (schoolId: string, classId: string) =>
+  learning.get<MemberList>(
+    path`/learning/permissions/schools/${schoolId}/classes/${classId}/members`,
   );
 
 /** Adds the person, or changes the place that the person already has. */
