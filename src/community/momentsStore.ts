@@ -25,6 +25,7 @@ import { DEFAULT_AVATAR_PATH } from '#api/origin.ts';
 import { readPageCache, writePageCache } from '#api/pageCache.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import { onSessionEnd } from '#app/endSession.ts';
+import { sessionRestored } from '#app/restoredSession.ts';
 import { user } from '#app/stores.ts';
 import {
   createEmptyMomentDraft,
@@ -56,6 +57,8 @@ export interface MomentsState {
   currentUser: MomentUser;
   /** All that is known, wherever it came from, the newest first. */
   moments: Moment[];
+  /** How far back the feed has come: the time of its last moment. What is older came from elsewhere. */
+  feedEnd: number;
   nextCursor: string | null;
   hasMore: boolean;
   loading: boolean;
@@ -90,6 +93,7 @@ const initialState = (): MomentsState => ({
   users: [],
   currentUser: DEFAULT_MOMENT_USER,
   moments: [],
+  feedEnd: Infinity,
   nextCursor: null,
   hasMore: true,
   loading: false,
@@ -122,13 +126,15 @@ const CACHE = 'moments-feed';
 const CACHED = ['currentUser', 'users', 'moments', 'nextCursor', 'hasMore', 'unreadCount'] as const;
 type CachedFeed = Partial<Pick<MomentsState, (typeof CACHED)[number]>>;
 
+interface Dated {
+  id: string;
+  createdAt: string | number;
+}
+const timeOf = ({ createdAt }: Dated) => new Date(createdAt).getTime();
+
 /** What arrives takes the place of what has its id. The newest stands first. */
-function upsert<Item extends { id: string; createdAt: string | number }>(
-  list: Item[],
-  arrived: Item[],
-): Item[] {
+function upsert<Item extends Dated>(list: Item[], arrived: Item[]): Item[] {
   const known = new Map([...list, ...arrived].map((item) => [item.id, item]));
-  const timeOf = ({ createdAt }: Item) => new Date(createdAt).getTime();
   return [...known.values()].toSorted((one, other) => timeOf(other) - timeOf(one));
 }
 
@@ -180,6 +186,7 @@ class MomentsStore {
       currentUser: cached.currentUser,
       users: mergeMomentUsers([], cached.users ?? []),
       moments: cached.moments,
+      feedEnd: Math.min(...cached.moments.map(timeOf)),
       nextCursor: cached.nextCursor ?? null,
       hasMore: cached.hasMore ?? false,
       unreadCount: cached.unreadCount ?? 0,
@@ -247,6 +254,8 @@ class MomentsStore {
   readonly hydrateBootstrap = (force = false): Promise<boolean> => {
     if (this.#bootstrap && !force) return this.#bootstrap;
     const run = this.#run(async () => {
+      // A page that begins with the cookie alone gets its token in a moment.
+      if (!readSessionToken()) await sessionRestored();
       const isOwn = this.#takeDraft();
       await this.#loadBootstrap();
       if (isOwn) return;
@@ -354,6 +363,7 @@ class MomentsStore {
         this.#set({
           users: mergeMomentUsers(this.#now.users, authorsOf(items)),
           moments: upsert(replace ? [] : this.#now.moments, items),
+          feedEnd: Math.min(replace ? Infinity : this.#now.feedEnd, ...items.map(timeOf)),
           nextCursor,
           hasMore,
           loading: false,
@@ -561,7 +571,10 @@ class MomentsStore {
 }
 
 export const momentsStore = new MomentsStore();
-export const visibleMomentsStore = derived(momentsStore, ({ moments }) => moments);
+/** The feed without gaps: single moments and those of albums wait until it comes to them. */
+export const visibleMomentsStore = derived(momentsStore, ({ moments, feedEnd, hasMore }) =>
+  hasMore ? moments.filter((moment) => timeOf(moment) >= feedEnd) : moments,
+);
 
 onSessionEnd(momentsStore.reset);
 // What this tab kept of its last visit may be somebody else's.

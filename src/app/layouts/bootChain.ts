@@ -19,6 +19,7 @@ import { finishSignOut, forgetSession } from '#app/endSession.ts';
 import { signInUrlFor } from '#app/inAppPath.ts';
 import { isPublicPath, isShownAtOnce } from '#app/layouts/paths.ts';
 import { takeTab } from '#app/personalStore.ts';
+import { awaitSession } from '#app/restoredSession.ts';
 import { chats, config, readChatListCache, user } from '#app/stores.ts';
 import { runWhenIdle, wait } from '#base/idle.ts';
 import { toast } from '#components/common/toast.ts';
@@ -138,6 +139,7 @@ export async function bootChain(): Promise<boolean> {
   }
   config.set(found);
   const applied = session.then(applySession);
+  awaitSession(applied);
   if (isPublic) return true;
 
   await applied;
