@@ -164,7 +164,10 @@ export function extraction(platform: Platform) {
     });
 }
 
-const fromChat = (data: Json) => ({ data, meta: { source: 'chat' } });
+const fromChat = ({ source_message_id: id, ...data }: Json) => ({
+  data: { ...data, ...(id ? { source_message_ids: [id] } : {}) },
+  meta: { source: 'chat' },
+});
 
 function described({ id, status, error, ...job }: Extraction) {
   const counted = (field: string) =>

@@ -46,11 +46,14 @@ export function feedback(platform: Platform) {
     .use(active)
     .get('/classrooms', (c) =>
       c.json({
-        classrooms: taught(c).map((room) => ({
-          id: room.id,
-          name: room.name,
-          student_count: studentsOf(platform, room).length,
-        })),
+        classrooms: taught(c)
+          .map((room) => ({
+            id: room.id,
+            name: room.name,
+            student_count: studentsOf(platform, room).length,
+          }))
+          // The page opens the first one.
+          .toSorted((one, other) => Number(!one.student_count) - Number(!other.student_count)),
       }),
     )
     .get('/classrooms/:id/students', (c) => {

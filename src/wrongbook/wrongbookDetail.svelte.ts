@@ -248,6 +248,7 @@ export class WrongbookDetail {
 
   /** The mistake is gone from the list at once, and from the service when nobody has undone it. */
   deleteItem({ id }: WrongbookItem) {
+    this.actions.clear();
     this.selectedItemIds.delete(id);
     deleteWithUndo({
       key: mistakeKey(id),

@@ -1,3 +1,4 @@
+import { Failure } from '#api/failure.ts';
 import { uploadFile } from '#api/resources.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import {
@@ -52,7 +53,11 @@ export class PhotoCapture {
       this.isDone = true;
     } catch (failure) {
       console.warn('A picture was not recognised', failure);
-      this.error = textKey('Failed to recognize the image. Please retake and try again.');
+      // A refusal says what helps, where another photo wouldn't.
+      const isRefused = failure instanceof Failure && failure.status === 422;
+      this.error = isRefused
+        ? failure.message
+        : textKey('Failed to recognize the image. Please retake and try again.');
     }
     this.label = '';
     this.isBusy = false;

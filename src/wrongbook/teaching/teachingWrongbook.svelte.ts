@@ -37,7 +37,7 @@ export class TeachingWrongbook {
   readonly drafts = $state<Record<string, string>>({});
   /** The note that is being changed. */
   edited = $state<{ id: string; text: string }>();
-  /** The mistake whose note is on its way. */
+  /** The mistake whose note is on its way. Others wait for it. */
   busyItem = $state('');
 
   readonly #readStudents = latest(listTeacherClassroomStudents);
