@@ -54,6 +54,8 @@ test('one deletion is taken back, another holds although the page is left at onc
     await expect(card(page, text)).toHaveCount(0);
   };
   await remove('乙');
+  // It isn't printed either.
+  await expect(page.getByText('导出全部 2 道错题')).toBeVisible();
   await page.getByRole('button', { name: '撤销' }).click();
   await expect(card(page, '乙')).toBeVisible();
   await remove('甲');

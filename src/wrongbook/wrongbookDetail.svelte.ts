@@ -10,6 +10,7 @@ import {
   createWrongbookItem,
   deleteWrongbook,
   deleteWrongbookItem,
+  ensureWrongbookFolder,
   getWrongbook,
   getWrongbookSettings,
   listWrongbookFiles,
@@ -205,6 +206,14 @@ export class WrongbookDetail {
     }));
     const { wrongbook, files } = this;
     writePageCache(this.#cacheKey, { wrongbook, items: this.#stored, files, relatedChats });
+  }
+
+  /** Gives a wrongbook that has none its first chat. Answers whether there is one now. */
+  startChat() {
+    return this.actions.run('startChat', async () => {
+      await ensureWrongbookFolder(this.id);
+      await this.reload();
+    });
   }
 
   startCreateItem() {

@@ -8,6 +8,7 @@ import {
   markViewTransitionSupport,
   routeDirection,
 } from '#app/motion.ts';
+import { hasOpenModal } from '#app/overlayStack.ts';
 import { resetKeyboardClasses } from '#app/viewportKeyboard.ts';
 
 /** What happens around every change of page. Called while the root layout is created. */
@@ -23,7 +24,8 @@ export function followNavigation() {
   });
 
   onNavigate(({ from, to, type, shallow, complete }) => {
-    if (!to || shallow || !canUseViewTransitions()) return;
+    // The picture of the changing page would lie over an open dialog.
+    if (!to || shallow || !canUseViewTransitions() || hasOpenModal()) return;
     const source = from?.url.pathname ?? location.pathname;
     beginRouteTransition(routeDirection(source, to.url.pathname, type));
 
