@@ -767,6 +767,8 @@ export function classAssignments(platform: Platform) {
       if (isOver) refuse(c, 410, '这份作业已经截止。', 'This assignment is closed.');
       const user_id = c.var.person.id;
       const known = assignmentSubmissions.find({ assignment_id, user_id });
+      // What has been marked stays so until something else is handed in.
+      if (known?.content === text) return c.json(known);
       return c.json(
         assignmentSubmissions.put({
           id: known?.id ?? randomUUID(),

@@ -1,6 +1,10 @@
 import type { MobileMeProfile } from '#api/people.ts';
 import { API_ORIGIN, DEFAULT_AVATAR_PATH, PLATFORM_API_BASE } from '#api/origin.ts';
+import { writePageCache } from '#api/pageCache.ts';
 import { user } from '#app/stores.ts';
+
+/** Under this name the page cache holds the profile that the overview begins with. */
+export const PROFILE_CACHE = 'mobile-me-profile';
 
 /** The address of a profile's picture as an image can load it; empty where there is none. */
 export function normalizeProfileImageUrl(address = ''): string {
@@ -16,14 +20,9 @@ export function getProfileImageUrl(profile: MobileMeProfile | null | undefined, 
 }
 
 /** After a save the whole application shows the person as they are now. */
-export function applyProfileToUser({
-  name,
-  nickname,
-  bio,
-  gender,
-  info,
-  ...profile
-}: MobileMeProfile) {
+export function applyProfileToUser(profile: MobileMeProfile) {
+  const { name, nickname, bio, gender, info } = profile;
+  writePageCache(PROFILE_CACHE, profile);
   user.update((person) => {
     if (!person) return person;
     return {
