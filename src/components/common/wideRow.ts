@@ -20,14 +20,17 @@ export const scrollSideways: Attachment<HTMLElement> = (row) =>
 /** For tabs or links in such a row: the current one is in view. */
 export const keepCurrentInView: Attachment<HTMLElement> = (row) => {
   function show() {
-    const current = row.querySelector('[aria-selected="true"], [aria-current="page"]');
+    const current = row.querySelector(
+      '[aria-selected="true"], [aria-current="page"], [aria-pressed="true"]',
+    );
     if (!current || !isCut(row)) return;
     const [tab, view] = [current.getBoundingClientRect(), row.getBoundingClientRect()];
     if (tab.left >= view.left && tab.right <= view.right) return;
     row.scrollLeft += tab.left - view.left - parseFloat(getComputedStyle(row).paddingLeft);
   }
   const changes = new MutationObserver(show);
-  changes.observe(row, { attributeFilter: ['aria-selected', 'aria-current'], subtree: true });
+  const attributeFilter = ['aria-selected', 'aria-current', 'aria-pressed'];
+  changes.observe(row, { attributeFilter, subtree: true });
   const sizes = new ResizeObserver(show);
   sizes.observe(row);
   return () => {
