@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { closedUntil } from './school/hours.ts';
+import { openingOf } from './school/hours.ts';
 import { without } from './school/safety.ts';
 import { startService } from './testService.ts';
 
@@ -22,31 +22,29 @@ const ask = (text: string) =>
     }),
   );
 
-const week = (days: number[], start: string, end: string) => ({
-  weekly: [{ days, time_ranges: [{ start, end }] }],
-});
-const school = {
-  class_id: null,
+const rule = (class_id: string | null, days: number[], start: string, end: string) => ({
+  class_id,
   timezone: 'Asia/Shanghai',
-  schedule: week([1, 2, 3, 4, 5], '08:00', '21:00'),
-};
-const ownClass = { ...school, class_id: 'c', schedule: week([3], '12:00', '13:00') };
+  schedule: { weekly: [{ days, time_ranges: [{ start, end }] }] },
+});
+const school = rule(null, [1, 2, 3, 4, 5], '08:00', '21:00');
+const noon = rule('c', [3], '12:00', '13:00');
+const always = rule('c', [1, 2, 3, 4, 5, 6, 7], '00:00', '23:59');
+const paris = { ...school, timezone: 'Europe/Paris' };
 const holiday = { class_id: null, exception_date: '2026-12-24', type: 'closed' } as const;
 
 // 2026-12-23 is a Wednesday.
 it.each([
-  ['no rule', '2026-12-23T18:00Z', [], [], null],
-  ['within the hours', '2026-12-23T01:00Z', [school], [], null],
+  ['no rule', '2026-12-23T18:00Z', [], [], 'open'],
+  ['a holiday without a rule', '2026-12-24T04:00Z', [], [holiday], '2026-12-25 00:00'],
+  ['within the hours', '2026-12-23T01:00Z', [school], [], 'open'],
   ['at night, before a holiday', '2026-12-23T14:00Z', [school], [holiday], '2026-12-25 08:00'],
-  [
-    'outside the hours of the class',
-    '2026-12-23T01:00Z',
-    [school, ownClass],
-    [],
-    '2026-12-23 12:00',
-  ],
-])('%s', (_, at, rules, exceptions, until) => {
-  expect(closedUntil({ rules, exceptions }, Date.parse(at))).toBe(until);
+  ["at the class's own hours alone", '2026-12-23T01:00Z', [school, noon], [], '2026-12-23 12:00'],
+  ["in the day's last minute", '2026-12-23T15:59:30Z', [always], [], 'open'],
+  ['by the clock of another place', '2026-12-23T06:30Z', [paris], [], '2026-12-23 08:00'],
+])('%s', (_, at, rules, exceptions, expected) => {
+  const { isOpen, next } = openingOf({ rules, exceptions }, Date.parse(at));
+  expect(isOpen ? 'open' : `${next?.date} ${next?.time}`).toBe(expected);
 });
 
 it('a pattern that never ends holds nobody up', () => {

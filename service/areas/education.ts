@@ -20,7 +20,7 @@ import { tell } from '../school/classwork.ts';
 import { delegationsOf, mayUse, type Power } from '../school/delegations.ts';
 import { log, type SchoolAction } from '../school/logs.ts';
 import { resumePlaces } from '../school/members.ts';
-import { organisationFor } from '../school/organisation.ts';
+import { consoleTreeFor } from '../school/organisation.ts';
 import { maySchool, placesOf, snapshotOf } from '../school/rights.ts';
 import { isSchoolRole } from '../school/templates.ts';
 import { personByEmail, requireEmail, requireFreeLogin } from './accounts.ts';
@@ -74,9 +74,7 @@ export function education(platform: Platform) {
     .get('/education/ai-access', (c) =>
       c.json(aiAccessOf(platform, c.var.person, speaksChinese(c))),
     )
-    .get('/education/organization/tree', (c) =>
-      c.json(organisationFor(platform, c.var.person, { count: Infinity })),
-    )
+    .get('/education/organization/tree', (c) => c.json(consoleTreeFor(platform, c.var.person)))
 
     .post('/education/accounts', async (c) => {
       const form = await bodyOf(c);

@@ -155,28 +155,31 @@ export function educationConsole(platform: Platform) {
     if (!rows?.length) refuse(c, 400, '名单里还没有学生。', 'There are no students in the list.');
     return rows;
   };
+  /** What a list would do, or has done. Who has an account already is only brought into the school. */
   const importAnswer = (rows: NonNullable<ReturnType<typeof readStudents>>, isDone: boolean) => {
-    const count = (status: string) => rows.filter((row) => row.status === status).length;
+    const words = { created: isDone ? 'created' : 'ready', updated: 'attached', error: 'error' };
+    const items = rows.map(({ row_number, email, name, status, student_no, into, message }) => ({
+      row: row_number,
+      email,
+      name,
+      status: words[status],
+      // Of a row with a mistake nothing is stored: it says what to mend.
+      ...(status === 'error'
+        ? { errors: [message] }
+        : { errors: [], student_no, school_class_id: into?.id ?? undefined }),
+    }));
+    const by = Map.groupBy(items, ({ status }) => status);
+    const count = (status: string) => by.get(status)?.length ?? 0;
     return {
       summary: {
         row_count: rows.length,
-        ready_count: isDone ? 0 : rows.length - count('error'),
-        created_count: isDone ? count('created') : 0,
-        attached_count: count('updated'),
+        ready_count: count('ready'),
+        created_count: count('created'),
+        attached_count: count('attached'),
         error_count: count('error'),
       },
       // What is wrong is read first.
-      items: rows
-        .toSorted((one, other) => Number(other.status === 'error') - Number(one.status === 'error'))
-        .map(({ row_number, email, name, status, student_no, into, message }) => ({
-          row: row_number,
-          email,
-          name,
-          status,
-          student_no,
-          school_class_id: into?.id ?? undefined,
-          errors: status === 'error' ? [message] : [],
-        })),
+      items: [...(by.get('error') ?? []), ...items.filter(({ status }) => status !== 'error')],
     };
   };
 
@@ -313,9 +316,14 @@ export function educationConsole(platform: Platform) {
       })
       .get('/schools/:school/pending-users', (c) => {
         const school_id = c.req.param('school');
+        const { person } = c.var;
+        const isRun = maySchool(platform, person, 'school.member.manage', { school_id });
+        // Who only helps out lets nobody in.
+        if (!isRun && delegationsOf(platform, person).some((held) => held.school_id === school_id))
+          return c.json({ items: [] });
         runs(c, school_id);
         const isTheirs = ({ id }: Person) =>
-          c.var.person.role === 'admin' || memberships.find({ user_id: id, school_id });
+          person.role === 'admin' || memberships.find({ user_id: id, school_id });
         const items = people.all({ role: 'pending' }).filter(isTheirs);
         return c.json({
           items: items.map(({ id, name, email }) => ({
@@ -337,9 +345,12 @@ export function educationConsole(platform: Platform) {
         return c.json(true);
       })
       .get('/account-deliveries', (c) => {
-        const school_id = c.req.query('school_id') ?? '';
-        runs(c, school_id);
-        const opened = schoolProfiles.all({ school_id, is_issuer: true });
+        const { school_id, classes } = viewOf(c);
+        const seen =
+          classes && new Set(profilesIn(school_id, classes).map(({ user_id }) => user_id));
+        const opened = schoolProfiles
+          .all({ school_id, is_issuer: true })
+          .filter(({ user_id }) => !seen || seen.has(user_id));
         const items = opened.flatMap(({ id, user_id }) => {
           const person = people.get(user_id);
           if (!person) return [];
@@ -474,11 +485,13 @@ export function educationConsole(platform: Platform) {
 
       // What is handed to others
       .get('/delegations', (c) => {
-        const school_id = c.req.query('school_id') ?? '';
-        runs(c, school_id);
+        const { school_id } = viewOf(c);
+        const { id } = c.var.person;
+        const isRun = maySchool(platform, c.var.person, 'school.member.manage', { school_id });
         const held = delegations
           .all({ school_id, status: 'active' })
-          .filter(({ expires_at }) => !expires_at || expires_at > now());
+          .filter(({ expires_at }) => !expires_at || expires_at > now())
+          .filter(({ delegatee_user_id }) => isRun || delegatee_user_id === id);
         return c.json(listed(c, latest(held)));
       })
       .post('/delegations', async (c) => {

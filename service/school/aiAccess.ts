@@ -1,6 +1,6 @@
 import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';
-import { closedUntil, hoursIn } from './hours.ts';
+import { hoursIn, type Opening, openingOf } from './hours.ts';
 import { placesOf } from './rights.ts';
 
 /** What a status of the school's record forbids, and what the person reads then. */
@@ -25,6 +25,19 @@ const REFUSALS: Record<string, [string, string]> = {
 };
 
 export type AiRefusal = { reason: string; text: [string, string] };
+
+/** "，明天 07:30 开放" */
+function openingText({ daysAhead, date, time }: Opening): [string, string] {
+  const at = new Date(`${date}T${time}Z`);
+  const inEnglish = (options: Intl.DateTimeFormatOptions) =>
+    at.toLocaleString('en-US', { timeZone: 'UTC', ...options });
+  const chineseDay =
+    ['今天', '明天'][daysAhead] ?? `${at.getUTCMonth() + 1} 月 ${at.getUTCDate()} 日`;
+  const englishDay =
+    ['today', 'tomorrow'][daysAhead] ?? `on ${inEnglish({ month: 'short', day: 'numeric' })}`;
+  const englishTime = inEnglish({ hour: 'numeric', minute: '2-digit' });
+  return [`，${chineseDay} ${time} 开放`, ` It opens ${englishDay} at ${englishTime}.`];
+}
 
 /** The schools where somebody is a student, with the classes there. */
 export function studentPlaces(platform: Platform, { id, role }: Person) {
@@ -51,15 +64,17 @@ export function refusalOf(platform: Platform, person: Person): AiRefusal | null 
         : status;
     if (Object.hasOwn(REFUSALS, reason)) return { reason, text: REFUSALS[reason] };
 
-    const until = closedUntil(hoursIn(platform, school_id, class_ids));
-    if (until !== null)
+    const { isOpen, next } = openingOf(hoursIn(platform, school_id, class_ids));
+    if (!isOpen) {
+      const [chinese, english] = next ? openingText(next) : ['', ''];
       return {
         reason: 'time_based',
         text: [
-          `现在不在学校允许 AI 对话的时间内${until && `，${until} 开放`}。`,
-          `Your school does not allow AI chat at this time.${until && ` It opens at ${until}.`}`,
+          `现在不在学校允许 AI 对话的时间内${chinese}。`,
+          `Your school does not allow AI chat at this time.${english}`,
         ],
       };
+    }
   }
   return null;
 }

@@ -4,11 +4,23 @@ import type { TimeException, TimeRule } from '../records.ts';
 export const SCHOOL_ZONE = 'Asia/Shanghai';
 const WEEKDAYS = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'];
 const DAY = 86_400_000;
+/** How many days ahead it is looked for the next opening. */
 const AHEAD = 14;
 
+type Rule = Pick<TimeRule, 'class_id' | 'timezone' | 'schedule'>;
+type Exception = Pick<TimeException, 'class_id' | 'exception_date' | 'type'>;
 interface Hours {
-  rules: Pick<TimeRule, 'class_id' | 'timezone' | 'schedule'>[];
-  exceptions: Pick<TimeException, 'class_id' | 'exception_date' | 'type'>[];
+  rules: Rule[];
+  exceptions: Exception[];
+}
+
+/** When it opens again, as the clock on the school's wall will say. */
+export interface Opening {
+  daysAhead: number;
+  /** "2026-12-24" */
+  date: string;
+  /** "07:30" */
+  time: string;
 }
 
 /** What holds for a student: the school's hours, and those of the student's classes. */
@@ -45,35 +57,54 @@ function wallClock(at: number, timeZone: string) {
   };
 }
 
-/** A class's hours go before the school's, an exception before both; without any, every hour is open. */
-function rangesOn({ date, day }: ReturnType<typeof wallClock>, { rules, exceptions }: Hours) {
-  const ofClass = <T extends { class_id: string | null }>(all: T[]) => {
-    const own = all.filter(({ class_id }) => class_id);
-    return own.length ? own : all;
-  };
-  const [exception] = ofClass(exceptions.filter(({ exception_date }) => exception_date === date));
-  const allDay = [{ start: '00:00', end: '24:00' }];
-  if (exception) return exception.type === 'open' ? allDay : [];
-  if (!rules.length) return allDay;
-  return ofClass(rules)
-    .flatMap(({ schedule }) => schedule.weekly)
+/** What is said for the class goes before what is said for the school. */
+function nearest<T extends { class_id: string | null }>(all: T[]) {
+  const own = all.filter(({ class_id }) => class_id);
+  return own.length ? own : all;
+}
+
+const ALL_DAY = { start: '00:00', end: '24:00' };
+const ALWAYS: Rule = {
+  class_id: null,
+  timezone: SCHOOL_ZONE,
+  schedule: { weekly: [{ days: [1, 2, 3, 4, 5, 6, 7], time_ranges: [ALL_DAY] }] },
+};
+
+function rangesOn({ date, day }: { date: string; day: number }, rule: Rule, all: Exception[]) {
+  const [exception] = nearest(all.filter(({ exception_date }) => exception_date === date));
+  if (exception) return exception.type === 'open' ? [ALL_DAY] : [];
+  return rule.schedule.weekly
     .filter(({ days }) => days.includes(day))
     .flatMap(({ time_ranges }) => time_ranges)
     .toSorted((one, other) => one.start.localeCompare(other.start));
 }
 
-/** Null while it is open; otherwise when it opens again, as "2026-12-24 07:30", or "" when that is not in sight. */
-export function closedUntil(hours: Hours, at = Date.now()): string | null {
-  const zone = hours.rules.at(0)?.timezone ?? SCHOOL_ZONE;
-  const { time } = wallClock(at, zone);
-  const isOpen = rangesOn(wallClock(at, zone), hours).some(
-    ({ start, end }) => start <= time && time < end,
+/** Null while it is open, `undefined` when no opening is in sight. */
+function nextOpening(rule: Rule, exceptions: Exception[], at: number): Opening | null | undefined {
+  const now = wallClock(at, rule.timezone);
+  // A field for a time can't say 24:00.
+  const isOpen = rangesOn(now, rule, exceptions).some(
+    ({ start, end }) => start <= now.time && (now.time < end || end === '23:59'),
   );
   if (isOpen) return null;
-  for (let ahead = 0; ahead <= AHEAD; ahead++) {
-    const moment = wallClock(at + ahead * DAY, zone);
-    const next = rangesOn(moment, hours).find(({ start }) => ahead > 0 || start > time);
-    if (next) return `${moment.date} ${next.start}`;
+  for (let daysAhead = 0; daysAhead <= AHEAD; daysAhead++) {
+    const day = wallClock(at + daysAhead * DAY, rule.timezone);
+    const next = rangesOn(day, rule, exceptions).find(
+      ({ start, end }) => end > start && (daysAhead > 0 || start > now.time),
+    );
+    if (next) return { daysAhead, date: day.date, time: next.start };
   }
-  return '';
+}
+
+/**
+ * Whether students may ask, and if not, when they may again. A class's rules go before the school's, an
+ * exception before both; without a rule every hour is open.
+ */
+export function openingOf({ rules, exceptions }: Hours, at = Date.now()) {
+  const held = rules.length ? nearest(rules) : [ALWAYS];
+  const openings = held.map((rule) => nextOpening(rule, exceptions, at));
+  const [next] = openings
+    .filter((opening) => !!opening)
+    .toSorted((one, other) => (one.date + one.time).localeCompare(other.date + other.time));
+  return { isOpen: openings.includes(null), next };
 }

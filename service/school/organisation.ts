@@ -7,6 +7,7 @@ import {
   type PersonFacts,
   type School,
 } from '../records.ts';
+import { delegationsOf } from './delegations.ts';
 import { maySchool } from './rights.ts';
 
 /** Who leads comes first. */
@@ -45,6 +46,37 @@ export function organisationFor(
         : 0,
   };
   return { groups, summary };
+}
+
+/**
+ * What the school console works on: the schools that a person runs, and the places where a school has
+ * handed something to them, without those who belong there.
+ */
+export function consoleTreeFor(platform: Platform, person: Person) {
+  const { campuses, schoolClasses, schools } = platform;
+  const run = organisationFor(platform, person, { count: Infinity });
+  const isRun = (school_id: string) => run.groups.some(({ school }) => school.id === school_id);
+  const handed = Map.groupBy(delegationsOf(platform, person), ({ school_id }) => school_id);
+  const others = [...handed].flatMap(([school_id, held]) => {
+    const school = schools.get(school_id);
+    if (!school || isRun(school_id)) return [];
+    const classes = schoolClasses
+      .all({ school_id })
+      .filter(({ id }) => held.some(({ class_id }) => !class_id || class_id === id));
+    return [{ school, campuses: campuses.all({ school_id }), classes }];
+  });
+  const { school_count, campus_count, class_count, ...summary } = run.summary;
+  const sum = (count: (group: (typeof others)[number]) => number) =>
+    others.reduce((total, group) => total + count(group), 0);
+  return {
+    groups: [...run.groups, ...others],
+    summary: {
+      ...summary,
+      school_count: school_count + others.length,
+      campus_count: campus_count + sum((group) => group.campuses.length),
+      class_count: class_count + sum((group) => group.classes.length),
+    },
+  };
 }
 
 /** A school with thousands of members is read once. */

@@ -1,4 +1,4 @@
-import { parseCsv } from '../../src/base/csv.ts';
+import { csvFileText, parseCsv } from '../../src/base/csv.ts';
 import { maskPhone, personByEmail, personByPhone } from '../areas/accounts.ts';
 import type { Json } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
@@ -24,8 +24,11 @@ const ROLE_WORDS: Record<string, ClassroomRole> = {
   旁听者: 'observer',
 };
 
-export const ROSTER_TEMPLATE =
-  '\uFEFFname,email,phone,role\r\n王小明,xiaoming@example.com,,student\r\n李老师,,13800000000,teacher\r\n';
+export const ROSTER_TEMPLATE = csvFileText([
+  ['name', 'email', 'phone', 'role'],
+  ['王小明', 'xiaoming@example.com', '', 'student'],
+  ['李老师', '', '13800000000', 'teacher'],
+]);
 
 export const findPerson = (platform: Platform, { email = '', phone = '' }) =>
   personByEmail(platform, email) ?? personByPhone(platform, phone);

@@ -48,6 +48,5 @@ export function quoteCsvCell(value: unknown): string {
   return /[",\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }
 
-/** A file that spreadsheet programs open with the right letters. */
-export const csvFile = (rows: unknown[][]) =>
-  new Blob(['\uFEFF', csvText(rows)], { type: 'text/csv;charset=utf-8;' });
+/** The same as a file: by the mark at its beginning spreadsheet programs read its letters right. */
+export const csvFileText = (rows: unknown[][]) => `\uFEFF${csvText(rows)}`;

@@ -10,6 +10,8 @@ const REASONS: [RegExp, string][] = [
 /** Why the school doesn't let the person chat now; empty when it does. */
 export function describeSchoolAiAccess(access: EducationAiAccess | null): string {
   if (access?.allowed !== false) return '';
+  // Only the service knows when it opens again.
+  if (/time/i.test(access.reason ?? '') && access.message) return access.message;
   const known = REASONS.find(([pattern]) => pattern.test(access.reason ?? ''));
   return known ? known[1] : (access.message ?? '');
 }

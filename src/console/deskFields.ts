@@ -1,30 +1,33 @@
 import { textKey } from '#base/textKey.ts';
 import type { DeskField } from '#console/DeskForm.svelte';
-import type { EducationDesk } from '#console/educationDesk.svelte.ts';
+import type { EducationClassOption } from '#console/schoolChoice.ts';
 
-const CHOICES = {
+const NO_CLASS = {
   none: textKey('No class assigned'),
   all: textKey('School scope'),
 };
 
-/** The classes of the school, and what it means to choose none of them. */
+/** A choice among the school's classes. Without one it is about nobody's class, or about the whole school. */
 export const classField = (
-  { classes }: EducationDesk,
+  classes: EducationClassOption[],
   name: string,
-  empty: keyof typeof CHOICES,
+  empty: keyof typeof NO_CLASS,
 ): DeskField => ({
   name,
   label: textKey('Class'),
   options: [
-    { value: '', label: CHOICES[empty] },
+    { value: '', label: NO_CLASS[empty] },
     ...classes.map(({ id, label }) => ({ value: id, label })),
   ],
 });
 
-/** Without the fields that were left empty. */
-export const filled = <T extends Record<string, unknown>>(fields: T): Partial<T> =>
+/** The fields as they are sent: trimmed, and without those that were left empty. */
+export const filled = (fields: Record<string, string>): Record<string, string> =>
   Object.fromEntries(
     Object.entries(fields)
-      .map(([name, value]) => [name, typeof value === 'string' ? value.trim() : value])
-      .filter(([, value]) => value !== '' && value !== undefined),
-  ) as Partial<T>;
+      .map(([name, value]) => [name, value.trim()])
+      .filter(([, value]) => value),
+  );
+
+export const toggleListValue = <T>(list: T[], value: T): T[] =>
+  list.includes(value) ? list.filter((other) => other !== value) : [...list, value];

@@ -27,6 +27,7 @@ export interface SchoolClass {
   grade?: string | null;
   campus_id?: string | null;
   grade_department_id?: string | null;
+  campus?: { name?: string } | null;
   homeroom_teacher_id?: string | null;
   status?: SchoolStatus;
 }

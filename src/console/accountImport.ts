@@ -1,0 +1,61 @@
+import { csvText, parseCsv } from '#base/csv.ts';
+import { decodeText } from '#base/decodeText.ts';
+
+/** The columns in which the service reads a list of accounts. */
+export const ACCOUNT_IMPORT_COLUMNS = [
+  'name',
+  'email',
+  'phone',
+  'role',
+  'student_no',
+  'school_class_id',
+  'parent_email',
+  'group',
+  'note',
+];
+
+/** "E-mail" and "Student No" are `email` and `student_no`. */
+const plainTitle = (title: string) => title.toLowerCase().replaceAll(/[\s_-]+/g, '');
+
+/** A list from any spreadsheet, its cells in our columns. Empty when there is nobody in it. */
+export function normalizeAccountImportRows(rows: string[][]): string {
+  const filled = rows.filter((row) => row.some((cell) => cell.trim()));
+  const titles = (filled.at(0) ?? []).map(plainTitle);
+  const isHeader = titles.includes('name') || titles.includes('email');
+  const places = ACCOUNT_IMPORT_COLUMNS.map((column, index) =>
+    isHeader ? titles.indexOf(plainTitle(column)) : index,
+  );
+  const people = (isHeader ? filled.slice(1) : filled).map((row) =>
+    places.map((place) => row[place] ?? ''),
+  );
+  return people.length ? csvText([ACCOUNT_IMPORT_COLUMNS, ...people], '\n') : '';
+}
+
+/** What is in a file that was chosen. Numbers such as 0012 stay as they are written. */
+export async function readAccountImportFile(file: File): Promise<string> {
+  const data = await file.arrayBuffer();
+  if (/\.csv$/i.test(file.name) || file.type.includes('csv'))
+    return normalizeAccountImportRows(parseCsv(decodeText(data)));
+
+  const { readWorkbook } = await import('#knowledge/workbook.ts');
+  const [sheet] = readWorkbook(data);
+  const rows = Array.from({ length: sheet.rowCount }, (_, index) =>
+    sheet.row(index).map(({ text }) => text),
+  );
+  return normalizeAccountImportRows(rows);
+}
+
+interface AccountImport {
+  schoolId: string;
+  /** Empty when the students come into no class, or into those that the list names. */
+  classId: string;
+  text: string;
+}
+
+export const buildAccountImportBody = ({ schoolId, classId, text }: AccountImport) => ({
+  school_id: schoolId,
+  school_class_id: classId || undefined,
+  csv_text: text,
+  delivery_types: ['excel'],
+  force_password_change: true,
+});

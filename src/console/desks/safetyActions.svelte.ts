@@ -1,0 +1,125 @@
+import {
+  checkTarnisEducationChatAuditContent,
+  createTarnisEducationSensitiveWord,
+  deleteTarnisEducationSensitiveWord,
+  handleTarnisEducationAlert,
+  ignoreTarnisEducationAlert,
+  toggleTarnisEducationSensitiveWord,
+  updateTarnisEducationSensitiveWord,
+  type EducationSensitiveWord,
+} from '#api/education.ts';
+import { textKey } from '#base/textKey.ts';
+import type { ConsoleLists } from '#console/consoleLists.svelte.ts';
+import { filled } from '#console/deskFields.ts';
+
+const NEW_WORD = {
+  word: '',
+  category: 'safety',
+  level: '3',
+  class_id: '',
+  match_type: 'contains',
+  action: 'block',
+  replacement: '***',
+};
+
+/** Keeps the words that a school looks out for, and settles what they have brought to light. */
+export class SafetyActions {
+  sensitiveWordForm = $state({ ...NEW_WORD });
+  /** The word that the form changes; empty while it makes a new one. */
+  editingWordId = $state('');
+  auditCheckForm = $state({ student_user_id: '', class_id: '', content: '' });
+  readonly #console: ConsoleLists;
+
+  constructor(owner: ConsoleLists) {
+    this.#console = owner;
+  }
+
+  leaveSchool() {
+    this.stopEditing();
+    this.sensitiveWordForm.class_id = '';
+    Object.assign(this.auditCheckForm, { student_user_id: '', class_id: '' });
+  }
+
+  createSensitiveWord = async () => {
+    const { class_id, word, category, level, replacement, ...choices } = this.sensitiveWordForm;
+    const fields = {
+      ...(choices as Pick<EducationSensitiveWord, 'match_type' | 'action'>),
+      word: word.trim(),
+      category: category.trim() || NEW_WORD.category,
+      level: Number(level || NEW_WORD.level),
+      replacement: replacement || NEW_WORD.replacement,
+    };
+    const editing = this.editingWordId;
+    const isDone = await this.#console.runConsoleAction(
+      () =>
+        editing
+          ? updateTarnisEducationSensitiveWord(editing, fields)
+          : createTarnisEducationSensitiveWord({
+              school_id: this.#console.selectedSchoolId,
+              ...filled({ class_id }),
+              ...fields,
+            }),
+      textKey('Education sensitive word created'),
+    );
+    if (isDone) this.stopEditing();
+  };
+
+  startEditSensitiveWord = ({ id, ...known }: EducationSensitiveWord) => {
+    this.editingWordId = id;
+    for (const [name, usual] of Object.entries(NEW_WORD)) {
+      const value = known[name as keyof typeof known] ?? usual;
+      this.sensitiveWordForm[name as keyof typeof NEW_WORD] = String(value);
+    }
+  };
+  stopEditing = () => {
+    this.editingWordId = '';
+    this.sensitiveWordForm.word = '';
+  };
+
+  toggleSensitiveWord = ({ id, is_active = true }: EducationSensitiveWord) =>
+    this.#console.runConsoleAction(
+      () => toggleTarnisEducationSensitiveWord(id, { is_active: !is_active }),
+      textKey('Education sensitive word updated'),
+    );
+
+  deleteSensitiveWord = ({ id, word }: EducationSensitiveWord) => {
+    this.#console.question = {
+      title: textKey('Delete'),
+      message: '删除后该敏感词不再拦截。确认删除？',
+      confirmLabel: textKey('Delete'),
+      variant: 'danger',
+      about: word,
+      run: () =>
+        this.#console.runConsoleAction(async () => {
+          await deleteTarnisEducationSensitiveWord(id);
+          if (this.editingWordId === id) this.stopEditing();
+        }, textKey('Education sensitive word deleted')),
+    };
+  };
+
+  checkChatAudit = async () => {
+    const { content, ...about } = this.auditCheckForm;
+    const isDone = await this.#console.runConsoleAction(
+      () =>
+        checkTarnisEducationChatAuditContent({
+          school_id: this.#console.selectedSchoolId,
+          ...filled(about),
+          direction: 'input',
+          content,
+        }),
+      textKey('Education chat audit checked'),
+    );
+    if (isDone) this.auditCheckForm.content = '';
+  };
+
+  resolveAlert = (id: string) =>
+    this.#console.runConsoleAction(
+      () => handleTarnisEducationAlert(id),
+      textKey('Education alert handled'),
+    );
+  dismissAlert = (id: string) =>
+    this.#console.runConsoleAction(
+      () => ignoreTarnisEducationAlert(id),
+      textKey('Education alert ignored'),
+    );
+}
