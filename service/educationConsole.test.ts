@@ -81,21 +81,41 @@ it('a student hears why a question is not answered, and the school hears of it',
 
 it('a teacher does what was delegated, and nothing else', async () => {
   const teacher = service.as(await service.signIn('teacher'));
-  const freeze = () =>
-    statusOf(teacher.send('POST', `${ROOT}/profiles/student/freeze`, { school_id }));
-  const before = await freeze();
+  const place = { school_id, school_class_id: 'yunshan-8-3' };
+  const attempts: [string, object][] = [
+    [`${ROOT}/profiles/student/freeze`, { school_id }],
+    [`${ROOT}/accounts`, { ...place, name: '甲', email: 'first@example.com' }],
+    [`${ROOT}/accounts`, { ...place, name: '乙', email: 'second@example.com' }],
+    [`${ROOT}/accounts`, { school_id, name: '丙', email: 'elsewhere@example.com' }],
+    [`${ROOT}/profiles/student/graduate`, { school_id }],
+    [`${ROOT}/sensitive-words`, { school_id, word: 'x' }],
+  ];
+  const tryAll = async () => {
+    const results = [];
+    for (const [path, body] of attempts)
+      results.push(await statusOf(teacher.send('POST', path, body)));
+    return results;
+  };
+  const lists = `?school_id=${school_id}`;
+  expect(await tryAll()).toEqual([403, 403, 403, 403, 403, 403]);
+
   const { id } = await principal.read<{ id: string }>('POST', `${ROOT}/delegations`, {
     school_id,
+    class_id: 'yunshan-8-3',
     delegatee_email: 'teacher@tarnis.local',
-    permissions: ['freeze_student'],
+    permissions: ['freeze_student', 'create_student'],
+    max_users_monthly: 1,
   });
-  const during = await freeze();
-  const others = await statusOf(
-    teacher.send('POST', `${ROOT}/sensitive-words`, { school_id, word: 'x' }),
-  );
+  expect(await tryAll()).toEqual([200, 200, 403, 403, 403, 403]);
+  // The console needs the class to choose from; what students wrote was not handed over.
+  expect(await teacher.read('GET', `${ROOT}/organization/tree`)).toMatchObject({
+    groups: [{ school: { id: school_id }, classes: [{ id: 'yunshan-8-3' }] }],
+  });
+  expect(await teacher.read('GET', `${ROOT}/chat-audit/logs${lists}`)).toMatchObject({ items: [] });
+
   await principal.read('POST', `${ROOT}/profiles/student/unfreeze`, { school_id });
   await principal.read('POST', `${ROOT}/delegations/${id}/revoke`, {});
-  expect([before, during, others, await freeze()]).toEqual([403, 200, 403, 403]);
+  expect(await tryAll()).toEqual([403, 403, 403, 403, 403, 403]);
 });
 
 it('a list for the whole school puts nobody into a class', async () => {
@@ -105,6 +125,10 @@ it('a list for the whole school puts nobody into a class', async () => {
   };
   expect(await principal.read('POST', `${ROOT}/accounts/import/commit`, body)).toMatchObject({
     summary: { row_count: 2, created_count: 1, error_count: 1 },
+    items: [
+      { name: 'Nobody', status: 'error' },
+      { name: 'Li, Wei', status: 'created' },
+    ],
   });
   const { items } = await principal.read<{ items: object[] }>(
     'GET',

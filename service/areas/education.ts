@@ -17,7 +17,7 @@ import type { ParentBinding, Person } from '../records.ts';
 import { mayRunAccount, newPassword, openAccount } from '../school/accounts.ts';
 import { refusalOf } from '../school/aiAccess.ts';
 import { tell } from '../school/classwork.ts';
-import { delegationsOf, mayUse, type Power } from '../school/delegations.ts';
+import { delegationsOf, hasOpenedEnough, mayUse, type Power } from '../school/delegations.ts';
 import { log, type SchoolAction } from '../school/logs.ts';
 import { resumePlaces } from '../school/members.ts';
 import { consoleTreeFor } from '../school/organisation.ts';
@@ -84,6 +84,14 @@ export function education(platform: Platform) {
       if (class_id && schoolClasses.get(class_id)?.school_id !== school_id) return notFound(c);
       const runsSchool = maySchool(platform, c.var.person, 'school.member.manage', { school_id });
       const class_ids = class_id ? [class_id] : [];
+      if (hasOpenedEnough(platform, c.var.person, { school_id, class_ids })) {
+        refuse(
+          c,
+          403,
+          '你这个月能创建的账号已经用完，请联系学校的校长。',
+          'You have created all the accounts you may this month. Ask the principal of the school.',
+        );
+      }
       if (!mayUse(platform, c.var.person, 'create_student', { school_id, class_ids }))
         requireRight(c, platform, 'school.member.manage', { school_id });
       const name = textOf(form.name).trim();

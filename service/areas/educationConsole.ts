@@ -70,8 +70,11 @@ export function educationConsole(platform: Platform) {
     const found = schoolClasses.get(textOf(id));
     return found?.school_id === school_id ? found.id : notFound(c);
   }
-  /** The school whose list is asked for, and which of its classes the person may see; null for all. */
-  function viewOf(c: Context<Visit>) {
+  /**
+   * The school whose list is asked for, and which of its classes the person may see; null for all. What is
+   * private takes a power of its own.
+   */
+  function viewOf(c: Context<Visit>, power?: Power) {
     const school_id = c.req.query('school_id') ?? '';
     const { person } = c.var;
     if (!schools.get(school_id)) notFound(c);
@@ -79,19 +82,30 @@ export function educationConsole(platform: Platform) {
       return { school_id, classes: null };
     const held = delegationsOf(platform, person).filter((each) => each.school_id === school_id);
     if (!held.length) refused(c);
-    const classes = held.map(({ class_id }) => class_id);
+    const classes = held
+      .filter(({ permissions }) => !power || permissions.includes(power))
+      .map(({ class_id }) => class_id);
     return { school_id, classes: classes.includes(null) ? null : classes };
   }
-  /** Of these the person sees what is about classes of theirs, or about all. */
-  function inView<T extends { class_id: string | null }>(
+  /** What holds for the classes that the person sees, or for the whole school. */
+  function inView<T extends Identified & { school_id: string; class_id: string | null }>(
     c: Context<Visit>,
-    records: Collection<T & Identified & { school_id: string }>,
+    records: Collection<T>,
   ) {
     const { school_id, classes } = viewOf(c);
-    const match = { school_id } as Partial<T & Identified & { school_id: string }>;
     return records
-      .all(match)
+      .all({ school_id } as Partial<T>)
       .filter(({ class_id }) => !classes || !class_id || classes.includes(class_id));
+  }
+  /** What students have written, for those who may look into it. */
+  function written<T extends Identified & { school_id: string; class_id: string | null }>(
+    c: Context<Visit>,
+    records: Collection<T>,
+  ) {
+    const { school_id, classes } = viewOf(c, 'view_student_statistics');
+    return records
+      .all({ school_id } as Partial<T>)
+      .filter(({ class_id }) => !classes || classes.includes(class_id));
   }
 
   const student = (c: Context, school_id: string): Person => {
@@ -260,33 +274,35 @@ export function educationConsole(platform: Platform) {
         const form = await bodyOf(c);
         const school_id = textOf(form.school_id);
         const user_id = textOf(form.user_id);
+        const person = people.get(user_id) ?? notFound(c);
         const places = memberships.all({ user_id, school_id });
-        if (!places.length) notFound(c);
+        if (!places.some(({ role }) => ['student', 'alumni'].includes(role))) notFound(c);
+
         const held = places.filter((place) => place.class_id && place.role === 'student');
+        const left = held.flatMap(({ class_id }) => (class_id ? [class_id] : []));
         const next = classIn(c, school_id, form.school_class_id);
-        const hasMoved =
-          form.school_class_id !== undefined && !held.some((p) => p.class_id === next);
-        if (hasMoved && (next || held.length)) {
-          const left = held.flatMap(({ class_id }) => (class_id ? [class_id] : []));
-          need(c, 'transfer_student', school_id, next ? [next, ...left] : left);
-        } else runs(c, school_id);
-        const { person } = c.var;
+        const isMoved =
+          form.school_class_id !== undefined && (next ? !left.includes(next) : left.length > 0);
+        const known = schoolProfiles.find({ user_id, school_id });
+        const fields = {
+          student_no: textOf(form.student_no).trim() || null,
+          login_account: textOf(form.login_account).trim() || null,
+        };
+        const isEdited =
+          fields.student_no !== (known?.student_no ?? null) ||
+          fields.login_account !== (known?.login_account ?? person.email);
+        if (isMoved) need(c, 'transfer_student', school_id, left.length || !next ? left : [next]);
+        // Who may move students has no hand in what the school keeps of them.
+        if (isEdited || !isMoved) runs(c, school_id);
         return c.json(
           store.together(() => {
-            if (hasMoved) {
-              for (const place of held) endPlace(platform, person, place);
-              if (next)
-                takePlace(platform, person, {
-                  school_id,
-                  class_id: next,
-                  user_id,
-                  role: 'student',
-                });
+            if (isMoved) {
+              for (const place of held) endPlace(platform, c.var.person, place);
+              const place = { school_id, class_id: next, user_id, role: 'student' };
+              // Whose account is closed stays out in the new class, too.
+              if (next) takePlace(platform, c.var.person, place, held.at(0)?.status);
             }
-            return setStatus(user_id, school_id, {
-              student_no: textOf(form.student_no).trim() || null,
-              login_account: textOf(form.login_account).trim() || null,
-            });
+            return setStatus(user_id, school_id, fields);
           }),
         );
       })
@@ -295,7 +311,9 @@ export function educationConsole(platform: Platform) {
         const school_id = textOf(form.school_id);
         const { id } = student(c, school_id);
         const step = c.req.param('step');
-        if (step === 'graduate') runs(c, school_id);
+        const { status: known = 'active' } = schoolProfiles.find({ user_id: id, school_id }) ?? {};
+        // Who has left comes back only by those who run the school.
+        if (step === 'graduate' || !['active', 'frozen'].includes(known)) runs(c, school_id);
         else need(c, 'freeze_student', school_id, classesOf(id, school_id));
         const source = form.status_source === 'admin_suspend' ? 'admin_suspend' : 'manual_freeze';
         const status = { freeze: 'frozen', unfreeze: 'active', graduate: 'graduated' }[step];
@@ -468,16 +486,18 @@ export function educationConsole(platform: Platform) {
       })
       .get('/chat-audit/logs', (c) => {
         const least = Number(c.req.query('risk_level')) || 0;
-        const risky = inView(c, auditEntries).filter(({ risk_level }) => risk_level >= least);
+        const risky = written(c, auditEntries).filter(({ risk_level }) => risk_level >= least);
         return c.json(listed(c, latest(risky)));
       })
       .get('/alerts', (c) => {
         const status = c.req.query('status');
-        const found = inView(c, safetyAlerts).filter((alert) => !status || alert.status === status);
+        const found = written(c, safetyAlerts).filter(
+          (alert) => !status || alert.status === status,
+        );
         return c.json(listed(c, latest(found)));
       })
       .get('/alerts/stats', (c) => {
-        const by = Map.groupBy(inView(c, safetyAlerts), ({ status }) => status);
+        const by = Map.groupBy(written(c, safetyAlerts), ({ status }) => status);
         return c.json({ summary: { open: by.get('open')?.length ?? 0 } });
       })
       .post('/alerts/:id/handle', settle('handled'))

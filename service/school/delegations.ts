@@ -25,18 +25,26 @@ interface Scope {
   class_ids?: string[];
 }
 
-/** Whether somebody may do this: because they run the school, or because it was handed to them. */
-export function mayUse(platform: Platform, person: Person, power: Power, scope: Scope): boolean {
-  const { school_id, class_ids = [] } = scope;
-  if (maySchool(platform, person, 'school.member.manage', { school_id })) return true;
-  return delegationsOf(platform, person).some(
-    (delegation) =>
-      delegation.school_id === school_id &&
-      delegation.permissions.includes(power) &&
-      (!delegation.class_id || class_ids.includes(delegation.class_id)) &&
-      (power !== 'create_student' || !isUsedUp(platform, person, delegation)),
+/** What has been handed to somebody that lets them do this. */
+const handed = (platform: Platform, person: Person, power: Power, scope: Scope) =>
+  delegationsOf(platform, person).filter(
+    ({ school_id, class_id, permissions }) =>
+      school_id === scope.school_id &&
+      permissions.includes(power) &&
+      (!class_id || scope.class_ids?.includes(class_id)),
   );
-}
+
+/** Whether somebody may do this: because they run the school, or because it was handed to them. */
+export const mayUse = (platform: Platform, person: Person, power: Power, scope: Scope): boolean =>
+  maySchool(platform, person, 'school.member.manage', { school_id: scope.school_id }) ||
+  handed(platform, person, power, scope).some(
+    (delegation) => power !== 'create_student' || !isUsedUp(platform, person, delegation),
+  );
+
+/** Whether somebody may open accounts, but no more of them this month. */
+export const hasOpenedEnough = (platform: Platform, person: Person, scope: Scope) =>
+  handed(platform, person, 'create_student', scope).length > 0 &&
+  !mayUse(platform, person, 'create_student', scope);
 
 function isUsedUp(
   { schoolLogs }: Platform,

@@ -130,7 +130,7 @@ export class ConsoleLists {
     if (credential.password) this.lastCreatedCredential = credential;
   }
 
-  /** Does something, tells how it went, and reads the lists again. Answers whether it succeeded. */
+  /** Does something, tells how it went, and reads the lists again. After a failure all stays as it was. */
   runConsoleAction = async (action: () => Promise<unknown>, success: string) => {
     const isDone = await this.actions.run(
       'console',
@@ -141,7 +141,6 @@ export class ConsoleLists {
       textKey('Education operation failed'),
     );
     if (isDone) await this.loadConsoleLists();
-    return isDone;
   };
 }
 

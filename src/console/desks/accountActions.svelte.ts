@@ -29,6 +29,8 @@ export class AccountActions {
   readonly accountImportItems = $derived(
     (this.accountImportResult?.items ?? []).slice(0, SHOWN_ROWS),
   );
+  /** Whoever tries again because the answer got lost still sees the password. */
+  #accountKey = crypto.randomUUID();
   readonly #console: ConsoleLists;
 
   constructor(owner: ConsoleLists) {
@@ -43,17 +45,19 @@ export class AccountActions {
   createAccount = async () => {
     const { email, name, ...place } = this.accountForm;
     const person = { email: email.trim(), name: name.trim() };
-    const isDone = await this.#console.runConsoleAction(async () => {
+    await this.#console.runConsoleAction(async () => {
       const { initial_password, password = '' } = await createTarnisEducationAccount({
         ...person,
         ...filled(place),
         school_id: this.#console.selectedSchoolId,
         force_password_change: true,
         delivery_types: ['excel'],
+        key: this.#accountKey,
       });
+      this.#accountKey = crypto.randomUUID();
       this.#console.showCredential({ ...person, password: initial_password ?? password });
+      Object.assign(this.accountForm, { email: '', name: '', student_no: '' });
     }, textKey('Education account created'));
-    if (isDone) Object.assign(this.accountForm, { email: '', name: '', student_no: '' });
   };
 
   handleImportFile = async ({ currentTarget: input }: { currentTarget: HTMLInputElement }) => {

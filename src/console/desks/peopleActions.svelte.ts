@@ -156,18 +156,16 @@ export class PeopleActions {
   };
   createDelegation = async () => {
     const { delegatee_email, class_id, max_users_monthly, expires_at } = this.delegationForm;
-    const isDone = await this.#console.runConsoleAction(
-      () =>
-        createTarnisEducationDelegation({
-          school_id: this.#console.selectedSchoolId,
-          ...filled({ class_id, delegatee_email }),
-          permissions: this.delegatedPermissions,
-          max_users_monthly: Number(max_users_monthly) || undefined,
-          expires_at: expires_at ? Math.floor(Date.parse(expires_at) / 1000) : undefined,
-        }),
-      textKey('Education delegation created'),
-    );
-    if (isDone) this.delegationForm.delegatee_email = '';
+    await this.#console.runConsoleAction(async () => {
+      await createTarnisEducationDelegation({
+        school_id: this.#console.selectedSchoolId,
+        ...filled({ class_id, delegatee_email }),
+        permissions: this.delegatedPermissions,
+        max_users_monthly: Number(max_users_monthly) || undefined,
+        expires_at: expires_at ? Math.floor(Date.parse(expires_at) / 1000) : undefined,
+      });
+      this.delegationForm.delegatee_email = '';
+    }, textKey('Education delegation created'));
   };
   revokeDelegation = ({ id, delegatee_email }: EducationDelegation) => {
     this.#console.question = {

@@ -50,18 +50,16 @@ export class SafetyActions {
       replacement: replacement || NEW_WORD.replacement,
     };
     const editing = this.editingWordId;
-    const isDone = await this.#console.runConsoleAction(
-      () =>
-        editing
-          ? updateTarnisEducationSensitiveWord(editing, fields)
-          : createTarnisEducationSensitiveWord({
-              school_id: this.#console.selectedSchoolId,
-              ...filled({ class_id }),
-              ...fields,
-            }),
-      textKey('Education sensitive word created'),
-    );
-    if (isDone) this.stopEditing();
+    await this.#console.runConsoleAction(async () => {
+      if (editing) await updateTarnisEducationSensitiveWord(editing, fields);
+      else
+        await createTarnisEducationSensitiveWord({
+          school_id: this.#console.selectedSchoolId,
+          ...filled({ class_id }),
+          ...fields,
+        });
+      this.stopEditing();
+    }, textKey('Education sensitive word created'));
   };
 
   startEditSensitiveWord = ({ id, ...known }: EducationSensitiveWord) => {
@@ -99,17 +97,15 @@ export class SafetyActions {
 
   checkChatAudit = async () => {
     const { content, ...about } = this.auditCheckForm;
-    const isDone = await this.#console.runConsoleAction(
-      () =>
-        checkTarnisEducationChatAuditContent({
-          school_id: this.#console.selectedSchoolId,
-          ...filled(about),
-          direction: 'input',
-          content,
-        }),
-      textKey('Education chat audit checked'),
-    );
-    if (isDone) this.auditCheckForm.content = '';
+    await this.#console.runConsoleAction(async () => {
+      await checkTarnisEducationChatAuditContent({
+        school_id: this.#console.selectedSchoolId,
+        ...filled(about),
+        direction: 'input',
+        content,
+      });
+      this.auditCheckForm.content = '';
+    }, textKey('Education chat audit checked'));
   };
 
   resolveAlert = (id: string) =>

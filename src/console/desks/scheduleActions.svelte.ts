@@ -63,18 +63,16 @@ export class ScheduleActions {
       schedule: buildWeeklySchedule(days, ranges),
     };
     const editing = this.editingTimeRuleId;
-    const isDone = await this.#console.runConsoleAction(
-      () =>
-        editing
-          ? updateTarnisEducationTimeRule(editing, rule)
-          : createTarnisEducationTimeRule({
-              school_id: this.#console.selectedSchoolId,
-              ...filled({ class_id }),
-              ...rule,
-            }),
-      textKey('Education time rule created'),
-    );
-    if (isDone) this.stopEditing();
+    await this.#console.runConsoleAction(async () => {
+      if (editing) await updateTarnisEducationTimeRule(editing, rule);
+      else
+        await createTarnisEducationTimeRule({
+          school_id: this.#console.selectedSchoolId,
+          ...filled({ class_id }),
+          ...rule,
+        });
+      this.stopEditing();
+    }, textKey('Education time rule created'));
   };
 
   /** The form takes the rule's own hours: whoever changes its name alone leaves them as they are. */
@@ -100,17 +98,14 @@ export class ScheduleActions {
       if (this.editingTimeRuleId === id) this.stopEditing();
     });
 
-  createTimeException = async () => {
-    const isDone = await this.#console.runConsoleAction(
-      () =>
-        createTarnisEducationTimeException({
-          school_id: this.#console.selectedSchoolId,
-          ...(filled(this.timeExceptionForm) as Partial<EducationTimeException>),
-        }),
-      textKey('Education time exception created'),
-    );
-    if (isDone) Object.assign(this.timeExceptionForm, { exception_date: '', reason: '' });
-  };
+  createTimeException = () =>
+    this.#console.runConsoleAction(async () => {
+      await createTarnisEducationTimeException({
+        school_id: this.#console.selectedSchoolId,
+        ...(filled(this.timeExceptionForm) as Partial<EducationTimeException>),
+      });
+      Object.assign(this.timeExceptionForm, { exception_date: '', reason: '' });
+    }, textKey('Education time exception created'));
   deleteTimeException = ({ id, exception_date }: EducationTimeException) =>
     this.#askToDelete('删除后该例外日期恢复常规时段。确认删除？', exception_date, () =>
       deleteTarnisEducationTimeException(id),

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { ACCOUNT_IMPORT_COLUMNS, readAccountImportFile } from '#console/accountImport.ts';
+
+const HEADER = ACCOUNT_IMPORT_COLUMNS.join(',');
+const csv = (...parts: BlobPart[]) => new File(parts, 'list.CSV');
+/** "李伟" as Chinese spreadsheet programs save them. */
+const GBK = new Uint8Array([0xc0, 0xee, 0xce, 0xb0]);
+
+test.each([
+  [
+    'our own template, filled in',
+    csv('\uFEFFemail,name,student_no,school_class_id\r\nli@example.com,"Li, Wei",0012,c1'),
+    '"Li, Wei",li@example.com,,,0012,c1,,,',
+  ],
+  [
+    'titles as people write them',
+    csv('E-mail;Student No;Name\nli@example.com;7;Li'),
+    'Li,li@example.com,,,7,,,,',
+  ],
+  [
+    'people from the first row on, whatever their notes say',
+    csv('Li,li@example.com,,,,,,group,note'),
+    'Li,li@example.com,,,,,,group,note',
+  ],
+  ['another encoding', csv('name,email\n', GBK, ',li@example.com'), '李伟,li@example.com,,,,,,,'],
+])('%s', async (_, file, row) => {
+  expect(await readAccountImportFile(file)).toBe(`${HEADER}\n${row}`);
+});
+
+test('a file without anybody in it gives nothing', async () => {
+  expect(await readAccountImportFile(csv('name,email\n\n , \n'))).toBe('');
+});

@@ -1,0 +1,112 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import * as education from '#api/education.ts';
+import { nextEducationDesk } from '#console/desks.ts';
+import { EducationConsoleState } from '#console/educationConsole.svelte.ts';
+
+// The service is asked, and agrees; what it is asked is what counts here.
+vi.mock('#api/education.ts', async (original) => {
+  const calls = Object.keys(await original<object>());
+  return Object.fromEntries(calls.map((name) => [name, vi.fn(async () => ({}))]));
+});
+
+const rule: education.EducationTimeRule = {
+  id: 'r1',
+  name: 'Evenings',
+  type: 'weekly',
+  class_id: 'a1',
+  schedule: { weekly: [{ days: [6, 7], time_ranges: [{ start: '18:00', end: '20:00' }] }] },
+};
+
+let desk: EducationConsoleState;
+beforeEach(async () => {
+  vi.clearAllMocks();
+  vi.mocked(education.getTarnisEducationOrganizationTree).mockResolvedValue({
+    groups: ['a', 'b'].map((id) => ({
+      school: { id, name: id },
+      classes: [{ id: `${id}1`, name: 'Class 1' }],
+    })),
+  });
+  desk = new EducationConsoleState(() => ({ profiles: [{ school_class_id: 'a1' }] }));
+  await desk.loadConsole();
+});
+
+test('what is set for the whole school names no class, whatever class was chosen elsewhere', async () => {
+  desk.accounts.accountForm.school_class_id = 'a1';
+  desk.schedule.timeRuleForm.name = 'Everybody';
+  await desk.schedule.createTimeRule();
+  await desk.accounts.commitAccountImport();
+
+  const [[made]] = vi.mocked(education.createTarnisEducationTimeRule).mock.calls;
+  expect(made).toMatchObject({ school_id: 'a', name: 'Everybody' });
+  expect(made).not.toHaveProperty('class_id');
+  const [[list]] = vi.mocked(education.commitTarnisEducationAccountImport).mock.calls;
+  expect(list).toMatchObject({ school_id: 'a', school_class_id: undefined });
+});
+
+test('a rule that gets another name keeps its hours', async () => {
+  desk.schedule.startEditTimeRule(rule);
+  desk.schedule.timeRuleForm.name = 'Weekends';
+  await desk.schedule.createTimeRule();
+  expect(education.updateTarnisEducationTimeRule).toHaveBeenCalledWith('r1', {
+    name: 'Weekends',
+    type: 'weekly',
+    schedule: rule.schedule,
+  });
+});
+
+test.each([
+  ['it is deleted', () => (desk.schedule.deleteTimeRule(rule), desk.question!.run())],
+  ['the school changes', () => desk.onSelectSchool('b')],
+])('the next rule is a new one after %s', async (_, happen) => {
+  desk.schedule.startEditTimeRule(rule);
+  await happen();
+  await desk.schedule.createTimeRule();
+  expect(education.updateTarnisEducationTimeRule).not.toHaveBeenCalled();
+  expect(education.createTarnisEducationTimeRule).toHaveBeenCalledOnce();
+});
+
+test.each([
+  ['Select at least one weekday.', [], '08:00', '09:00'],
+  ['Set a valid start and end time for each range.', [1], '10:00', '09:30'],
+  ['Set a valid start and end time for each range.', [1], '10:00', ''],
+  ['', [1], '09:00', '09:00'],
+])('"%s" for the days %j from %s to %s', async (fault, days, start, end) => {
+  desk.schedule.timeRuleSelectedDays = days;
+  desk.schedule.timeRuleRanges = [{ id: 1, start, end }];
+  await desk.schedule.createTimeRule();
+  expect(desk.schedule.timeRuleScheduleError).toBe(fault);
+  expect(education.createTarnisEducationTimeRule).toHaveBeenCalledTimes(fault ? 0 : 1);
+});
+
+test('what was asked about one student does not reach the next', async () => {
+  desk.people.selectProfile({ user: { id: 'first', name: 'Li' } });
+  desk.people.askToFreeze();
+  desk.people.selectProfile({ user_id: 'second' });
+  expect(desk.question).toMatchObject({ about: 'Li' });
+  await desk.question!.run();
+  expect(vi.mocked(education.freezeTarnisEducationAiChat).mock.calls[0][0]).toBe('first');
+});
+
+test('another desk or school begins with the first page', async () => {
+  desk.nextOpsPage();
+  desk.onSelectDesk('safety');
+  expect(education.listTarnisEducationAlerts).toHaveBeenLastCalledWith(
+    expect.objectContaining({ offset: 0 }),
+  );
+  desk.nextOpsPage();
+  await desk.onSelectSchool('b');
+  expect(education.listTarnisEducationProfiles).toHaveBeenLastCalledWith(
+    expect.objectContaining({ school_id: 'b', offset: 0 }),
+  );
+});
+
+test.each([
+  ['people', 'ArrowRight', 'accounts'],
+  ['accounts', 'ArrowUp', 'people'],
+  ['safety', 'End', 'people'],
+  // Nobody is shut in.
+  ['org', 'ArrowRight', 'accounts'],
+  ['safety', 'a', undefined],
+] as const)('from %s %s leads to %s', (from, key, to) => {
+  expect(nextEducationDesk(from, key)).toBe(to);
+});
