@@ -34,7 +34,7 @@ interface Evidence {
 }
 
 /** What the students of a classroom have shown: in assignments, exams and reviews of their mistakes. */
-function evidenceIn(platform: Platform, { students, tasks }: Work): Evidence[] {
+export function evidenceIn(platform: Platform, { students, tasks }: Work): Evidence[] {
   const { assignments, assignmentSubmissions, exams, examAttempts, reviewRecords } = platform;
   const known = new Set(students);
   const fromWork = tasks.flatMap(({ task }): Evidence[] => {

@@ -1,5 +1,7 @@
 import { now } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
+import { workOf } from './classwork.ts';
+import { evidenceIn } from './mastery.ts';
 
 const DAY = 24 * 3600;
 
@@ -28,6 +30,8 @@ export function resourcesOf(
   const ofExams = <T>(records: { all(match: { exam_id: string }): T[] }) =>
     exams.flatMap(({ id }) => records.all({ exam_id: id }));
 
+  const evidence = rooms.flatMap((room) => evidenceIn(platform, workOf(platform, room)));
+
   const sections = [
     {
       id: 'teaching',
@@ -46,6 +50,7 @@ export function resourcesOf(
         counted('exam_attempts', ofExams(platform.examAttempts), ({ started_at }) => started_at),
         counted('exam_proctor_events', ofExams(platform.proctorEvents), created),
         counted('exam_report_snapshots', ofExams(platform.examSnapshots), created),
+        counted('mastery_evidence', evidence, ({ at }) => at),
       ],
     },
   ].map((section) => ({ ...section, total: sumOf(section.items, 'total') }));
