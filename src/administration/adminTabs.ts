@@ -35,6 +35,7 @@ const TABS: AdminTab[] = [
         ',',
       ),
     changesConfig: true,
+    load: () => import('#administration/general/AdminGeneralSettings.svelte'),
   },
   {
     id: 'models',
@@ -55,6 +56,7 @@ const TABS: AdminTab[] = [
         ',',
       ),
     changesConfig: true,
+    load: () => import('#administration/documents/AdminDocumentsSettings.svelte'),
   },
   {
     id: 'interface',

@@ -47,6 +47,23 @@ export interface AdminContact {
 export interface AdminPolicy {
   DEFAULT_USER_ROLE?: 'pending' | 'user' | 'admin';
   ENABLE_SIGNUP?: boolean;
+  ENABLE_EMAIL_VERIFICATION_CODE?: boolean;
+  ENABLE_BATCH_REGISTRATION_MODE?: boolean;
+  BATCH_REGISTRATION_IP_LIMIT?: number | null;
+  SHOW_ADMIN_DETAILS?: boolean;
+  ADMIN_EMAIL?: string;
+  PENDING_USER_OVERLAY_TITLE?: string;
+  PENDING_USER_OVERLAY_CONTENT?: string;
+  ENABLE_API_KEYS?: boolean;
+  ENABLE_API_KEYS_ENDPOINT_RESTRICTIONS?: boolean;
+  /** Paths, parted by commas. */
+  API_KEYS_ALLOWED_ENDPOINTS?: string;
+  /** Such as "30m" or "10d"; "-1" is for ever. */
+  JWT_EXPIRES_IN?: string;
+  ENABLE_TARNIS_MOMENTS?: boolean;
+  ENABLE_FOLDERS?: boolean;
+  FOLDER_MAX_FILE_COUNT?: number | null;
+  ENABLE_USER_STATUS?: boolean;
   [key: string]: unknown;
 }
 interface MailServer {
