@@ -119,6 +119,7 @@ test.each([
   [{ ENABLE_FOLDERS: false }, '/collections/', { name: 'Maths' }, 403],
   [{ FOLDER_MAX_FILE_COUNT: 1 }, '/collections/', { name: 'A', data: { files: [1, 2] } }, 400],
   [{ ENABLE_USER_STATUS: false }, '/people/user/status/update', { status_emoji: 'x' }, 403],
+  [{ ENABLE_TARNIS_MOMENTS: false }, '/learning/moments/', { text: 'Hello' }, 403],
   [{ ENABLE_API_KEYS: false }, '/identity/personal-token', {}, 403],
   [{ ENABLE_SMS_AUTH: false }, '/phone-auth/session', { phone: '13800138000' }, 403],
 ])('%j refuses %s', async (policy, path, body, status) => {

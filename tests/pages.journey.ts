@@ -146,6 +146,24 @@ const pages: Visit[] = [
   },
   { at: '/control', as: admin, shows: '重点事项' },
   { at: '/control/analytics', as: admin, shows: '每日消息', opens: ['Tarnis Max'] },
+  {
+    at: '/control/settings/general',
+    as: admin,
+    first: async (page) => {
+      for (const name of ['SMTP', '启用批量注册模式（适合学校）', '限制 API 密钥能访问的接口'])
+        await page.getByRole('switch', { name }).click();
+      await page.getByText('高级设置').click();
+      await page.getByLabel('登录保持多久').fill('-1');
+    },
+    shows: '注意：永不过期可能带来安全风险。',
+  },
+  {
+    at: '/control/settings/documents',
+    as: admin,
+    first: (page) => page.getByLabel('嵌入模型引擎').selectOption('cloud'),
+    shows: '危险操作',
+    opens: ['删除'],
+  },
   { at: '/control/settings/interface', as: admin, shows: '自动生成标题' },
   { at: '/control/settings/db', as: admin, shows: '导出用户名单' },
   {

@@ -13,6 +13,7 @@ import {
 } from '../base/http.ts';
 import { fingerprint, hashPassword } from '../base/passwords.ts';
 import { endOtherSessions, endSession } from '../base/sessions.ts';
+import { takeSecret } from '../base/vault.ts';
 import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';
 import {
@@ -34,7 +35,6 @@ import {
 } from './accounts.ts';
 import { sendCode } from './codeMessages.ts';
 import { keepPicture } from './pictures.ts';
-import { takeSecret } from './search.ts';
 
 /** Signing in and registering by e-mail, and one's own login. */
 export function identity(platform: Platform) {
@@ -188,8 +188,7 @@ export function identity(platform: Platform) {
         host,
         port,
         username,
-        password:
-          typeof password === 'string' ? takeSecret(c, platform, password, stored) : password,
+        password: typeof password === 'string' ? takeSecret(c, vault, password, stored) : password,
         sent_from: typeof sent_from === 'string' ? cleanEmail(sent_from) : sent_from,
       });
       return c.json(mailSettings(platform));

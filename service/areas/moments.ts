@@ -33,7 +33,7 @@ const VISIBILITIES = ['public', 'private', 'partial', 'exclude'] as const;
 
 /** Short posts with pictures, likes and comments, each for those whom its author chose. */
 export function moments(platform: Platform) {
-  const { moments, notices, people } = platform;
+  const { moments, notices, people, settings } = platform;
   const seen = (c: Context<Visit>, id?: string) => permitted(c, moments, maySee, id);
   const answer = (c: Context<Visit>, moment: Moment) =>
     c.json(momentOf(platform, c.var.person, moment));
@@ -70,6 +70,14 @@ export function moments(platform: Platform) {
 
   return new Hono<Visit>()
     .use(active)
+    .use(async (c, next) => {
+      // What was told before can still be read and cleared away.
+      const isNews = c.req.path.includes('/moments/notifications');
+      if (!isNews && !settings.read('policy').ENABLE_TARNIS_MOMENTS) {
+        refuse(c, 403, '管理员关闭了动态。', 'Moments are turned off.');
+      }
+      await next();
+    })
 
     .get('/bootstrap', (c) => {
       const { person } = c.var;

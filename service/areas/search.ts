@@ -1,6 +1,7 @@
 import { type Context, Hono } from 'hono';
-import { administrator, bodyOf, recordOf, refuse, type Visit } from '../base/http.ts';
+import { administrator, bodyOf, recordOf, type Visit } from '../base/http.ts';
 import { emptyIndex } from '../base/passages.ts';
+import { takeSecret } from '../base/vault.ts';
 import type { Platform } from '../platform.ts';
 
 /** How knowledge bases are searched and what may be uploaded, as administrators set it. */
@@ -29,7 +30,7 @@ export function shownRetrieval({ settings, vault }: Platform) {
 }
 
 export function saveRetrieval(c: Context, platform: Platform, form: unknown) {
-  const { settings } = platform;
+  const { settings, vault } = platform;
   const { embed_cloud_config: stored } = settings.read('retrieval');
   const { embed_cloud_config: cloud, ...given } = recordOf(form);
   const retrieval = settings.check(c, 'retrieval', {
@@ -42,7 +43,7 @@ export function saveRetrieval(c: Context, platform: Platform, form: unknown) {
     ALLOWED_FILE_EXTENSIONS: retrieval.ALLOWED_FILE_EXTENSIONS.map(plainExtension).filter(Boolean),
     embed_cloud_config: {
       url: url.trim(),
-      key: key === undefined ? stored.key : takeSecret(c, platform, key, stored.key),
+      key: key === undefined ? stored.key : takeSecret(c, vault, key, stored.key),
     },
   });
 }
@@ -50,16 +51,3 @@ export function saveRetrieval(c: Context, platform: Platform, form: unknown) {
 /** "PDF", ".pdf" and " pdf" are one. */
 export const plainExtension = (extension: string) =>
   extension.trim().toLowerCase().replace(/^\./, '');
-
-/** A secret from a form, sealed. Its stand-in leaves the stored one as it is; a part of one is a slip. */
-export function takeSecret(c: Context, { vault }: Platform, given: string, stored: string) {
-  if (given.includes('••') && given !== vault.veil(stored)) {
-    refuse(
-      c,
-      400,
-      '请输入完整的密码或密钥，或者保留原来的。',
-      'Enter the whole password or key, or leave the old one as it was.',
-    );
-  }
-  return vault.take(given, [stored]);
-}

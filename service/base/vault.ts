@@ -1,6 +1,8 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { Context } from 'hono';
+import { refuse } from './http.ts';
 import { fingerprint } from './passwords.ts';
 
 const VEIL = '••••••••';
@@ -49,4 +51,17 @@ export class Vault {
     if (!given.startsWith(VEIL)) return this.seal(given);
     return known.find((sealed) => this.veil(sealed) === given) ?? '';
   }
+}
+
+/** A secret from a form, sealed. Its veil leaves the stored one as it is; a part of a veil is a slip. */
+export function takeSecret(c: Context, vault: Vault, given: string, stored: string) {
+  if (given.includes(VEIL.slice(0, 2)) && given !== vault.veil(stored)) {
+    refuse(
+      c,
+      400,
+      '请输入完整的密码或密钥，或者保留原来的。',
+      'Enter the whole password or key, or leave the old one as it was.',
+    );
+  }
+  return vault.take(given, [stored]);
 }
