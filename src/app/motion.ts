@@ -24,6 +24,21 @@ export function motionDelay(delay: number): number {
   return prefersReducedMotion() ? 0 : delay;
 }
 
+interface Fade {
+  duration: number;
+  delay?: number;
+}
+
+/**
+ * For what is opaque once it is there. Svelte's `fade` asks how opaque an element is, and to answer, the
+ * browser has to lay out a page that is still being made.
+ */
+export const appear = (_element: Element, { duration, delay = 0 }: Fade): TransitionConfig => ({
+  duration: motionDuration(duration),
+  delay: motionDelay(delay),
+  css: (progress) => `opacity: ${progress}`,
+});
+
 // Navigation
 
 export type RouteDirection = 'forward' | 'back' | 'lateral' | 'replace';
