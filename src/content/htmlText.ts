@@ -1,4 +1,4 @@
-import { decodeHTMLStrict } from 'entities/decode';
+import { decodeReferences } from '#content/characterReferences.ts';
 
 const ESCAPES: Record<string, string> = {
   '&': '&amp;',
@@ -18,7 +18,7 @@ export function escapeHtmlAttribute(value: unknown): string {
 
 /** One pass over the character references of a text; without its semicolon `&region=cn` is none. */
 export function decodeEntitiesOnce(text: string): string {
-  return text.includes('&') ? decodeHTMLStrict(text) : text;
+  return text.includes('&') ? decodeReferences(text) : text;
 }
 
 /** Models escape what is escaped already, so decoding goes on until nothing changes (six passes). */

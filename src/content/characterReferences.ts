@@ -1,0 +1,2 @@
+/** For the service; browsers take `characterReferences.browser.ts`, as package.json says. */
+export { decodeHTMLStrict as decodeReferences } from 'entities/decode';
