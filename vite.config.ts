@@ -8,6 +8,7 @@ import { chunks } from './tools/chunks.ts';
 import { emojis } from './tools/emojis.ts';
 import { exportFonts } from './tools/exportFonts.ts';
 import { gallery } from './tools/gallery.ts';
+import { plainIcons } from './tools/plainIcons.ts';
 import { lazyInBrowserOnly, startup } from './tools/startup.ts';
 import { texts } from './tools/texts.ts';
 
@@ -19,6 +20,7 @@ export default defineConfig({
     emojis(),
     exportFonts(),
     gallery(),
+    plainIcons(),
     chunks(),
     startup(),
     lazyInBrowserOnly(),

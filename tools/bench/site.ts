@@ -6,6 +6,7 @@ import { svelte } from '@sveltejs/vite-plugin-svelte';
 import tailwindcss from '@tailwindcss/vite';
 import { build } from 'vite';
 import { emojis } from '../emojis.ts';
+import { plainIcons } from '../plainIcons.ts';
 import { texts } from '../texts.ts';
 
 const PAGE = resolve(import.meta.dirname, 'page');
@@ -23,7 +24,7 @@ export async function openBenchSite() {
     configFile: false,
     root: PAGE,
     logLevel: 'error',
-    plugins: [texts(), emojis(), tailwindcss(), svelte({ configFile: false })],
+    plugins: [texts(), emojis(), plainIcons(), tailwindcss(), svelte({ configFile: false })],
     resolve: { alias: { '$app/navigation': standIn, '$app/state': standIn } },
     build: { outDir: BUILT, emptyOutDir: true, chunkSizeWarningLimit: Infinity },
   });
