@@ -1,5 +1,5 @@
 import { isBuilt } from '#app/coming.ts';
-import { isNewcomer } from '#app/layouts/tour/newcomer.ts';
+import { isNewcomer, isTourDone } from '#app/layouts/tour/newcomer.ts';
 import { localStore } from '#base/browserStorage.ts';
 import { textKey } from '#base/textKey.ts';
 
@@ -15,7 +15,6 @@ export interface TourStep {
   action?: { label: string; href: string };
 }
 
-const DONE = 'tarnis.tour.done';
 const SEEN = 'tarnis.tour.first-seen';
 
 /** The pages that the tour leads to. */
@@ -23,14 +22,12 @@ const LEADS_TO = ['/mobile/wrongbook-capture', '/wrongbook', '/practice', '/clas
 
 /** Whether this person is shown around. Asked once on each start: the answer is remembered on the device. */
 export function needsTour(createdAt: unknown): boolean {
-  if (!LEADS_TO.every(isBuilt) || localStore.read(DONE) === '1') return false;
+  if (!LEADS_TO.every(isBuilt) || isTourDone()) return false;
   const isFirstVisit = localStore.read(SEEN) === null;
   // A device that remembers nothing would show the tour for ever.
   if (!localStore.write(SEEN, '1')) return false;
   return Number(createdAt) > 0 ? isNewcomer(createdAt) : isFirstVisit;
 }
-
-export const endTour = () => localStore.write(DONE, '1');
 
 const CAPTURE = '/mobile/wrongbook-capture';
 const WRONGBOOK = '#sidebar-wrongbook-button, .tn-mobile-tabbar a[href^="/wrongbook"]';
