@@ -10,7 +10,8 @@ export class Translator {
   isInitialized = false;
   #wanted = DEFAULT_LOCALE;
   #texts: Catalog = {};
-  #plurals = new Intl.PluralRules(DEFAULT_LOCALE);
+  /** Browsers take long to make these; few texts have a plural. */
+  #plurals?: Intl.PluralRules;
   #load: (locale: Locale) => Promise<Catalog | undefined>;
   #onChange: () => void;
 
@@ -29,9 +30,14 @@ export class Translator {
     if (!texts) return;
     this.language = locale;
     this.#texts = texts;
-    this.#plurals = new Intl.PluralRules(locale);
+    this.#plurals = undefined;
     this.isInitialized = true;
     this.#onChange();
+  }
+
+  #pluralOf(count: number) {
+    this.#plurals ??= new Intl.PluralRules(this.language);
+    return this.#plurals.select(count);
   }
 
   /**
@@ -40,8 +46,7 @@ export class Translator {
    */
   t = (key: string, values?: TextValues): string => {
     const plural =
-      typeof values?.count === 'number' &&
-      this.#texts[`${key}_${this.#plurals.select(values.count)}`];
+      typeof values?.count === 'number' && this.#texts[`${key}_${this.#pluralOf(values.count)}`];
     const text = plural || this.#texts[key] || String(key);
     if (!values || !text.includes('{{')) return text;
     return text.replace(/\{\{\s*(\w+)\s*\}\}/g, (_, name) => String(values[name] ?? ''));
