@@ -65,8 +65,8 @@ export function chunks(): Plugin {
   function stageOf(id: string, graph: Graph): Stage | undefined {
     needs ??= new Map(stages.map((stage) => [stage, neededBy(stage, graph)]));
     const [first, ...others] = stages.filter((stage) => needs?.get(stage)?.has(id));
-    // One stylesheet for visitors: what is their own is small.
-    const isShared = others.length || id.endsWith('.css');
+    // One stylesheet for the first page: what is its own is small.
+    const isShared = others.length || (first === 'access' && id.endsWith('.css'));
     return FOR_VISITORS.includes(first) && isShared ? 'root' : first;
   }
 
