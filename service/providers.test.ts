@@ -1,4 +1,9 @@
-import { createServer, type IncomingHttpHeaders } from 'node:http';
+import {
+  createServer,
+  type IncomingHttpHeaders,
+  type IncomingMessage,
+  type ServerResponse,
+} from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, expect, test } from 'vitest';
 import { connectionsOf } from './answers/providers.ts';
@@ -8,8 +13,15 @@ import { CHAT, startService } from './testService.ts';
 const KEY = 'sk-secret-0815';
 const received: { path?: string; headers: IncomingHttpHeaders; body: Json }[] = [];
 
+/** Lines that the provider closes as soon as they are used again. */
+const stale = new WeakSet<object>();
+
 /** A small model service: one model, one answer in three pieces. */
-const provider = createServer(async (request, response) => {
+async function answer(request: IncomingMessage, response: ServerResponse) {
+  if (stale.has(request.socket)) {
+    request.socket.destroy();
+    return;
+  }
   const text = (await request.toArray()).join('');
   const body = text ? JSON.parse(text) : {};
   received.push({ path: request.url, headers: request.headers, body });
@@ -24,7 +36,8 @@ const provider = createServer(async (request, response) => {
     }
     response.end('data: [DONE]\n\n');
   }
-});
+}
+const provider = createServer(answer);
 await new Promise<void>((resolve) => provider.listen(0, '127.0.0.1', resolve));
 afterAll(() => provider.close());
 const url = `http://127.0.0.1:${(provider.address() as AddressInfo).port}/v1`;
@@ -76,6 +89,17 @@ test('a connected provider joins the catalogue, and its answers pass through', a
   await admin.read('POST', '/runtime-settings/import', { config });
   const models = await admin.read('GET', '/tarnis/inference/cloud/models/0');
   expect(models).toEqual({ data: [{ id: 'tiny', name: 'tiny' }] });
+});
+
+test('a question on a line that the provider has just closed is asked on a new one', async () => {
+  await connect(KEY);
+  const spoil = ({ socket }: { socket: object }) => stale.add(socket);
+  provider.prependListener('request', (request) => setImmediate(spoil, request));
+  for (let turn = 0; turn < 3; turn++) {
+    const { choices } = await student.read<{ choices: Json[] }>('POST', CHAT, ask);
+    expect(choices).toHaveLength(1);
+  }
+  provider.removeAllListeners('request').on('request', answer);
 });
 
 test('what a chat is told before it begins reaches the model, and is no parameter', async () => {

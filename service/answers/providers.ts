@@ -117,6 +117,19 @@ function makeRoom({ models, people, store }: Platform, ids: Set<string>) {
   }
 }
 
+const CLOSED = ['ECONNRESET', 'EPIPE', 'UND_ERR_SOCKET'];
+
+/** The line of an earlier call may have been closed just as it was taken again. Then a new one serves. */
+async function callProvider(url: string, request: RequestInit): Promise<Response> {
+  try {
+    return await fetch(url, request);
+  } catch (error) {
+    const { cause } = error as { cause?: { code?: string } };
+    if (!CLOSED.includes(cause?.code ?? '')) throw error;
+    return fetch(url, request);
+  }
+}
+
 /** What a connection offers: the chosen ids, or everything it lists itself. */
 export async function listModels({ url, key, config }: Connection): Promise<ProviderModel[]> {
   const chosen = Array.isArray(config.model_ids)
@@ -124,7 +137,7 @@ export async function listModels({ url, key, config }: Connection): Promise<Prov
     : [];
   if (chosen.length) return chosen.map((id) => ({ id, name: id }));
 
-  const response = await fetch(`${url}/models`, {
+  const response = await callProvider(`${url}/models`, {
     headers: headersFor({ url, key, config }),
     signal: AbortSignal.timeout(LIST_TIMEOUT),
   });
@@ -170,7 +183,7 @@ export async function* askProvider(
   { system, params, say }: { system: string; params: Json; say: Say },
   signal: AbortSignal,
 ): AsyncGenerator<AnswerPiece> {
-  const response = await fetch(`${connection.url}/chat/completions`, {
+  const response = await callProvider(`${connection.url}/chat/completions`, {
     method: 'POST',
     headers: headersFor(connection, question.token),
     body: JSON.stringify({
