@@ -301,9 +301,11 @@ test('texts that come before the composer has loaded: the last one stands', asyn
   await expect.poll(written).toBe('second word');
 });
 
-test('the school says why it is closed', async () => {
-  const refusal = { allowed: false, reason: 'graduated', message: 'You have left the school.' };
-  vi.mocked(getMyEducationAiAccess).mockResolvedValue(refusal);
+test.each([
+  ['graduated', 'You have left the school.'],
+  ['time_based', 'It opens tomorrow at 7:30 AM.'],
+])('the school says why it is closed: %s', async (reason, message) => {
+  vi.mocked(getMyEducationAiAccess).mockResolvedValue({ allowed: false, reason, message });
   const { screen } = await open();
-  await expect.element(screen.getByRole('alert')).toHaveTextContent(refusal.message);
+  await expect.element(screen.getByRole('alert')).toHaveTextContent(message);
 });

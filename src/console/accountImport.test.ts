@@ -1,3 +1,4 @@
+import { utils, write } from '@e965/xlsx';
 import { expect, test } from 'vitest';
 import { ACCOUNT_IMPORT_COLUMNS, readAccountImportFile } from '#console/accountImport.ts';
 
@@ -5,6 +6,11 @@ const HEADER = ACCOUNT_IMPORT_COLUMNS.join(',');
 const csv = (...parts: BlobPart[]) => new File(parts, 'list.CSV');
 /** "李伟" as Chinese spreadsheet programs save them. */
 const GBK = new Uint8Array([0xc0, 0xee, 0xce, 0xb0]);
+
+function workbook(rows: string[][]) {
+  const book = utils.book_new(utils.aoa_to_sheet(rows), 'Students');
+  return new File([write(book, { type: 'array', bookType: 'xlsx' })], 'list.xlsx');
+}
 
 test.each([
   [
@@ -21,6 +27,11 @@ test.each([
     'people from the first row on, whatever their notes say',
     csv('Li,li@example.com,,,,,,group,note'),
     'Li,li@example.com,,,,,,group,note',
+  ],
+  [
+    'a spreadsheet',
+    workbook([['Student No', 'Name'], [], ['0012', 'Li "Wei"']]),
+    '"Li ""Wei""",,,,0012,,,,',
   ],
   ['another encoding', csv('name,email\n', GBK, ',li@example.com'), '李伟,li@example.com,,,,,,,'],
 ])('%s', async (_, file, row) => {
