@@ -103,6 +103,13 @@ const pages: Visit[] = [
     opens: ['Emma Zhao这条通知的操作'],
   },
   {
+    at: '/community',
+    as: student,
+    shows: '科学展还没开始',
+    opens: ['发布动态', '更多操作', '删除'],
+  },
+  { at: '/community/profile/student', as: student, shows: '会做的题要讲得出来', opens: ['删除'] },
+  {
     at: '/community/publish',
     as: student,
     shows: '可以不选',
