@@ -1,5 +1,5 @@
 // What the first page needs beside its code: the texts, in the language that the client is going to choose.
-// What shows messages comes after all that. It only runs once one can type.
+// What shows messages comes after all that, where there are any; a new chat asks for it once one can type.
 (function () {
   function preload(file, isStyle) {
     var link = document.createElement('link');
@@ -15,6 +15,7 @@
       (wanted && wanted[1]) || localStorage.getItem('tn.locale') || navigator.languages[0];
     preload(/^en/i.test(locale) ? '%texts.en-US%' : '%texts.zh-CN%');
 
+    if (!/^\/dialogue\//.test(location.pathname)) return;
     window.addEventListener('load', function () {
       preload('%messages.code%');
       preload('%messages.style%', true);
