@@ -26,9 +26,9 @@ type Stage = keyof typeof STAGES;
 
 /** As many kB of code, not compressed, may each of the first pages' files have: what more is in them is a mistake. */
 const LARGEST: Partial<Record<Stage, number>> = {
-  root: 215,
+  root: 210,
   access: 45,
-  frame: 285,
+  frame: 275,
   chat: 115,
   messages: 235,
 };
