@@ -13,7 +13,11 @@ export const scrollByKeys: Attachment<HTMLElement> = (place) => {
     else scroller.removeAttribute('tabindex');
   };
   watcher ??= new ResizeObserver((entries) => {
-    for (const { target } of entries) update(target.closest<HTMLElement>('[data-scroll-by-keys]')!);
+    for (const { target } of entries) {
+      const scroller = target.closest<HTMLElement>('[data-scroll-by-keys]');
+      // A row that was taken out of its list is told of once more.
+      if (scroller) update(scroller);
+    }
   });
   place.dataset.scrollByKeys = '';
   const watched = [place, ...place.children];
