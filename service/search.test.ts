@@ -65,4 +65,10 @@ test('an emptied index finds nothing until it is built anew, and then as much as
   expect(found()).toBe(0);
   await admin.read('POST', '/library/reindex');
   expect(found()).toBe(3);
+
+  // Pictures of people are no uploads.
+  platform.contents.put('picture:teacher', new Uint8Array(3));
+  await admin.read('DELETE', '/resources/all');
+  expect([found(), platform.resources.count()]).toEqual([0, 0]);
+  expect([id, 'picture:teacher'].map((name) => platform.contents.sizeOf(name))).toEqual([null, 3]);
 });

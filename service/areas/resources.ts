@@ -83,10 +83,8 @@ export function resources(platform: Platform) {
     })
     .delete('/all', administrator, (c) => {
       store.together(() => {
-        for (const { id } of resources.all()) {
-          resources.delete(id);
-          contents.delete(id);
-        }
+        contents.deleteOf('resources');
+        resources.deleteAll();
         for (const { id } of knowledgeBases.all()) {
           knowledgeBases.change(id, { file_ids: [] });
         }

@@ -47,6 +47,8 @@ export class GeneralSettings {
   }
 
   async saveMail() {
-    if (!(await updateSmtpPolicy(readSessionToken(), this.mail!))) throw new Error();
+    const stored = await updateSmtpPolicy(readSessionToken(), this.mail!);
+    if (!stored) throw new Error();
+    fillEmptied(this.mail!, stored);
   }
 }
