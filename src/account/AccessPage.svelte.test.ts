@@ -15,7 +15,6 @@ import {
   userSignIn,
 } from '#api/identity.ts';
 import { getBootstrapConfig, type SessionUser } from '#api/session.ts';
-import { isBuilt } from '#app/coming.ts';
 import { config, user } from '#app/stores.ts';
 import { switchLocale } from '#locales/i18n.ts';
 
@@ -127,14 +126,12 @@ test('a refused password asks for a new picture and says why', async () => {
   expect(getPhoneAuthCaptcha).toHaveBeenCalledTimes(2);
 });
 
-const adminHome = isBuilt('/control') ? '/control' : '/';
-
 test.each([
-  [adminHome, 'admin', ''],
+  ['/control', 'admin', ''],
   ['/', 'user', 'redirect=%2Faccess'],
   ['/projects', 'user', 'redirect=%2Fprojects'],
   ['/', 'user', 'redirect=https%3A%2F%2Fevil.example'],
-  [adminHome, 'admin', 'redirect=%2F.%2Faccess'],
+  ['/control', 'admin', 'redirect=%2F.%2Faccess'],
 ])('whoever is signed in goes on once to %s as %s with "%s"', async (target, role, query) => {
   await open(query);
   user.set({ ...student, role } as SessionUser);

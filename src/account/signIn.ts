@@ -3,7 +3,6 @@ import { goto } from '$app/navigation';
 import { updateUserTimezone } from '#api/identity.ts';
 import { getBootstrapConfig, type SessionUser } from '#api/session.ts';
 import { persistSessionToken } from '#api/sessionToken.ts';
-import { isBuilt } from '#app/coming.ts';
 import { toInAppPath } from '#app/inAppPath.ts';
 import { takeTab } from '#app/personalStore.ts';
 import { announceSession } from '#app/realtime.ts';
@@ -27,8 +26,7 @@ export async function completeSignIn(person: SessionUser) {
   const current = await getBootstrapConfig(token).catch(() => null);
   if (current) config.set(current);
   if (token) void updateUserTimezone(token, localTimeZone());
-  if (person.new_user && person.identity_kind === 'phone' && isBuilt('openSettings'))
-    inviteToAccount();
+  if (person.new_user && person.identity_kind === 'phone') inviteToAccount();
 }
 
 function inviteToAccount() {
@@ -51,7 +49,7 @@ export function resolveSignInTarget(
 ): string {
   const asked = toInAppPath(redirect);
   if (asked && !asked.startsWith('/access')) return asked;
-  return role === 'admin' && isBuilt('/control') ? '/control' : '/';
+  return role === 'admin' ? '/control' : '/';
 }
 
 /** The sign-in page leaves no trace in the history: going back from inside must not lead to it. */

@@ -13,7 +13,6 @@ vi.mock('$app/state', () => {
   const page = $state({ url: new URL(location.href), route: { id: '' }, params: {}, data: {} });
   return { page };
 });
-vi.mock('#app/coming.ts', () => ({ isBuilt: () => true }));
 vi.mock('$app/navigation', () => ({
   goto: vi.fn(),
   afterNavigate: (then: () => void) => (arrived = then),

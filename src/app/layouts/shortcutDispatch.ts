@@ -8,7 +8,6 @@ import {
   NEW_CHAT_BUTTON_ID,
   REGENERATE_RESPONSE_CLASS,
 } from '#app/anchors.ts';
-import { isBuilt } from '#app/coming.ts';
 import { debugLog } from '#app/consoleGate.ts';
 import { hasOpenModal } from '#app/overlayStack.ts';
 import { showSettingsPanel } from '#app/settingsPanel.ts';
@@ -69,7 +68,7 @@ const constantName = (id: string) => id.replace(/[A-Z]/g, '_$&').toUpperCase();
 
 export function handleShortcutKeydown(event: KeyboardEvent) {
   if (event.isComposing) return;
-  const ids = (Object.keys(ACTIONS) as ShortcutId[]).filter(isBuilt);
+  const ids = Object.keys(ACTIONS) as ShortcutId[];
   const id = ids.find((candidate) => matchesShortcut(event, SHORTCUTS[candidate]));
   if (!id || ACTIONS[id]!() === false) return;
   debugLog(`Shortcut triggered: ${constantName(id)}`);

@@ -9,7 +9,6 @@ import { appendMessage, newMessage } from '#chat/record/messageTree.ts';
 import { ChatSession } from '#chat/session/chatSession.svelte.ts';
 import { fileInWrongbook } from '#conversations/wrongbookFiling.ts';
 
-vi.mock('#app/coming.ts', () => ({ isBuilt: () => true }));
 vi.mock('#api/wrongbook.ts', { spy: true });
 vi.mock('#conversations/wrongbookFiling.ts', { spy: true });
 

@@ -1,7 +1,6 @@
 import { get } from 'svelte/store';
 import { toErrorMessage } from '#api/errorText.ts';
 import { startWrongbookChatExtraction, wrongbookDisplayName } from '#api/wrongbook.ts';
-import { isBuilt } from '#app/coming.ts';
 import { prefersReducedMotion } from '#app/motion.ts';
 import { storeOf } from '#app/personalStore.ts';
 import { config, user } from '#app/stores.ts';
@@ -12,7 +11,7 @@ import { toast } from '#components/common/toast.ts';
 import { fileInWrongbook } from '#conversations/wrongbookFiling.ts';
 import { i18n } from '#locales/i18n.ts';
 
-const isOffered = () => get(config)?.capabilities?.wrongbook === true && isBuilt('/wrongbook');
+const isOffered = () => get(config)?.capabilities?.wrongbook === true;
 
 /** The offer to file one chat among the mistakes: open, being filed, filed, gone. */
 export class WrongbookPrompt {

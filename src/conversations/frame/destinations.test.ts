@@ -3,14 +3,12 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { listFamilyChildren } from '#api/learning/family.ts';
 import { getMyTarnisPermissions, type PermissionSnapshot } from '#api/learning/permissions.ts';
 import type { AppConfig, SessionUser } from '#api/session.ts';
-import { isBuilt } from '#app/coming.ts';
 import { loadPermissions } from '#app/educationAccess.ts';
 import { forgetSession } from '#app/endSession.ts';
 import { config, user } from '#app/stores.ts';
 import { columnGroups, isAt, lookForFamily } from '#conversations/frame/destinations.ts';
 import { morePlaces, tabs } from '#conversations/frame/phoneDestinations.ts';
 
-vi.mock('#app/coming.ts', () => ({ isBuilt: vi.fn() }));
 vi.mock('#api/learning/permissions.ts', () => ({ getMyTarnisPermissions: vi.fn() }));
 vi.mock('#api/learning/family.ts', () => ({ listFamilyChildren: vi.fn() }));
 
@@ -34,7 +32,6 @@ const hrefs = (places: { href: string }[]) => places.map(({ href }) => href).joi
 
 beforeEach(async () => {
   await forgetSession();
-  vi.mocked(isBuilt).mockReturnValue(true);
   config.set({ capabilities: { wrongbook: true } } as unknown as AppConfig);
 });
 
@@ -72,15 +69,11 @@ test.each<[string, ...Row]>([
   expect(hrefs(get(morePlaces))).toBe(expected);
 });
 
-test('what isn’t built or not offered shows nowhere, and leaves no heading', async () => {
-  vi.mocked(isBuilt).mockImplementation((route) =>
-    ['/', '/wrongbook', '/practice'].includes(route),
-  );
-  await enter({ role: 'admin' }, null, 0);
-  expect(column()).toEqual(['wrongbook', 'practice']);
+test('a notebook that isn’t offered shows nowhere, and leaves no heading', async () => {
   config.set({ capabilities: { wrongbook: false } } as unknown as AppConfig);
-  expect(column()).toEqual(['practice']);
-  expect(hrefs(get(tabs))).toBe('/');
+  await enter({}, {}, 0);
+  expect(column()).toEqual([own, 'projects community']);
+  expect(hrefs(get(tabs))).toBe('/ /classroom /mobile/me');
 });
 
 test.each([

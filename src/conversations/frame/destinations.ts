@@ -13,7 +13,6 @@ import UsersIcon from '@lucide/svelte/icons/users';
 import WandIcon from '@lucide/svelte/icons/wand-sparkles';
 import { derived, get, writable } from 'svelte/store';
 import type { AppConfig, SessionUser } from '#api/session.ts';
-import { isBuilt } from '#app/coming.ts';
 import { educationAccess, type EducationAccess } from '#app/educationAccess.ts';
 import { onSessionEnd } from '#app/endSession.ts';
 import { config, user } from '#app/stores.ts';
@@ -158,7 +157,7 @@ const askForFamily = latest(() =>
 );
 
 export async function lookForFamily() {
-  if (isBuilt('/family')) hasFamily.set((await askForFamily()) ?? get(hasFamily));
+  hasFamily.set((await askForFamily()) ?? get(hasFamily));
 }
 
 onSessionEnd(() => {
@@ -176,8 +175,8 @@ export const person = derived(
 /** Whether the person sees the way there. */
 export const isOpenTo =
   (person: Person) =>
-  ({ href, isFor }: Destination) =>
-    isBuilt(href) && (!isFor || isFor(person));
+  ({ isFor }: Destination) =>
+    !isFor || isFor(person);
 
 const COLUMN: { label: string; ids: (keyof typeof DESTINATIONS)[] }[] = [
   { label: textKey('Navigation - Learning'), ids: ['wrongbook', 'edu'] },

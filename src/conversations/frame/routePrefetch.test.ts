@@ -3,7 +3,6 @@ import { preloadCode } from '$app/navigation';
 import { scheduleRoutePrefetch } from '#conversations/frame/routePrefetch.ts';
 
 vi.mock('$app/navigation', () => ({ preloadCode: vi.fn(async () => {}) }));
-vi.mock('#app/coming.ts', () => ({ isBuilt: (route: string) => !route.includes('exam') }));
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
@@ -13,7 +12,7 @@ afterEach(() => {
 });
 
 test.each([
-  ['a desktop', 1024, {}, 'visible', 7],
+  ['a desktop', 1024, {}, 'visible', 8],
   ['a small window', 1023, {}, 'visible', 0],
   ['a slow line', 1440, { effectiveType: '3g' }, 'visible', 0],
   ['somebody who saves data', 1440, { saveData: true }, 'visible', 0],

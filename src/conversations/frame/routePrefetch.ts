@@ -1,5 +1,4 @@
 import { preloadCode } from '$app/navigation';
-import { isBuilt } from '#app/coming.ts';
 import { isNativeShell } from '#app/native/platform.ts';
 import { runWhenIdle } from '#base/idle.ts';
 
@@ -34,7 +33,7 @@ export function canPrefetchRoutes(): boolean {
 export function scheduleRoutePrefetch(): () => void {
   let stop = () => clearTimeout(timer);
   const timer = setTimeout(() => {
-    if (document.visibilityState === 'visible') next(ROUTES.filter(isBuilt));
+    if (document.visibilityState === 'visible') next([...ROUTES]);
   }, AFTER);
 
   function next([route, ...others]: Route[]) {

@@ -1,6 +1,5 @@
 import { get, writable } from 'svelte/store';
 import { getWrongbookRoute, listWrongbooks } from '#api/wrongbook.ts';
-import { isBuilt } from '#app/coming.ts';
 import { onSessionEnd } from '#app/endSession.ts';
 import { config } from '#app/stores.ts';
 import { latest } from '#base/latest.ts';
@@ -11,7 +10,7 @@ export const wrongbookRoute = writable(getWrongbookRoute());
 const readFirst = latest(() => listWrongbooks().catch(() => []));
 
 export async function resolveWrongbookRoute() {
-  const isOffered = get(config)?.capabilities?.wrongbook === true && isBuilt('/wrongbook/[id]');
+  const isOffered = get(config)?.capabilities?.wrongbook === true;
   const wrongbooks = isOffered ? await readFirst() : [];
   if (wrongbooks) wrongbookRoute.set(getWrongbookRoute(wrongbooks[0]));
 }

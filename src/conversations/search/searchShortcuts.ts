@@ -2,7 +2,6 @@ import MonitorIcon from '@lucide/svelte/icons/sun-moon';
 import SettingsIcon from '@lucide/svelte/icons/settings';
 import { get } from 'svelte/store';
 import { goto } from '$app/navigation';
-import { isBuilt } from '#app/coming.ts';
 import { showSettingsPanel } from '#app/settingsPanel.ts';
 import { STORAGE_KEYS } from '#app/storageKeys.ts';
 import { mobile, showArchivedChats, theme, user } from '#app/stores.ts';
@@ -59,7 +58,7 @@ export function searchActions(): SearchShortcut[] {
       label: textKey('Settings'),
       icon: SettingsIcon,
       run: showSettingsPanel,
-      shown: isBuilt('openSettings'),
+      shown: true,
     },
     {
       id: 'theme',

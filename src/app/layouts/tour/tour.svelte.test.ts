@@ -22,7 +22,6 @@ vi.mock('$app/navigation', () => ({
   goto: vi.fn(),
   preloadCode: async () => {},
 }));
-vi.mock('#app/coming.ts', () => ({ isBuilt: () => true }));
 
 const now = Date.now() / 1000;
 

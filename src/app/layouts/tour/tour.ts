@@ -1,4 +1,3 @@
-import { isBuilt } from '#app/coming.ts';
 import { isNewcomer, isTourDone } from '#app/layouts/tour/newcomer.ts';
 import { localStore } from '#base/browserStorage.ts';
 import { textKey } from '#base/textKey.ts';
@@ -17,12 +16,9 @@ export interface TourStep {
 
 const SEEN = 'tarnis.tour.first-seen';
 
-/** The pages that the tour leads to. */
-const LEADS_TO = ['/mobile/wrongbook-capture', '/wrongbook', '/practice', '/classroom'];
-
 /** Whether this person is shown around. Asked once on each start: the answer is remembered on the device. */
 export function needsTour(createdAt: unknown): boolean {
-  if (!LEADS_TO.every(isBuilt) || isTourDone()) return false;
+  if (isTourDone()) return false;
   const isFirstVisit = localStore.read(SEEN) === null;
   // A device that remembers nothing would show the tour for ever.
   if (!localStore.write(SEEN, '1')) return false;
