@@ -21,11 +21,11 @@ export interface AdminTab {
   keywords: string[];
   /** What it saves also changes how the client works: the configuration is read again. */
   changesConfig?: boolean;
-  /** The panel. Without one the tab doesn't show yet. */
-  load?: () => Promise<{ default: Component<AdminPanelProps> | Component }>;
+  /** The panel. */
+  load: () => Promise<{ default: Component<AdminPanelProps> | Component }>;
 }
 
-const TABS: AdminTab[] = [
+export const ADMIN_TABS: AdminTab[] = [
   {
     id: 'general',
     title: textKey('General'),
@@ -74,8 +74,6 @@ const TABS: AdminTab[] = [
     load: () => import('#administration/database/AdminDatabaseSettings.svelte'),
   },
 ];
-
-export const ADMIN_TABS = TABS.filter(({ load }) => load);
 
 /** What older links call a tab. */
 const FORMER: Record<string, string> = {
