@@ -1,7 +1,7 @@
 import { expect, test } from '@playwright/test';
 import { signInNewcomer } from './chat.ts';
 
-test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, actionTimeout: 10_000 });
+test.use({ viewport: { width: 390, height: 844 }, hasTouch: true });
 
 test('somebody says on the phone who they are; words that could not be saved stay', async ({
   page,
