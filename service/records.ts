@@ -573,7 +573,6 @@ export interface SchoolClass {
   grade: string;
   campus_id: string | null;
   grade_department_id: string | null;
-  homeroom_teacher_id: string | null;
   status: Status;
 }
 

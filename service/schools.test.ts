@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Json } from './base/http.ts';
+import { snapshotOf } from './school/rights.ts';
 import { startService } from './testService.ts';
 
 const service = await startService();
@@ -155,9 +156,31 @@ test('the schools come without their students, who are read school by school and
 test('who leaves a school keeps no right in its classes', async () => {
   const { groups } = await admin.read<{ groups: { members: Json[] }[] }>('GET', SCHOOLS);
   const place = groups[0].members.find(({ user_id }) => user_id === 'wu');
+  const delegation = { school_id: 'yunshan', delegatee_email: 'wu@tarnis.local' };
+  const permissions = ['create_student'];
+  await admin.read('POST', '/learning/education/delegations', { ...delegation, permissions });
+  const wu = platform.people.get('wu')!;
+  expect(snapshotOf(platform, wu).delegations).toHaveLength(1);
   await admin.read('DELETE', `${school}/members/${String(place?.id)}`);
-  expect(platform.memberships.all({ user_id: 'wu' })).toEqual([]);
-  expect(platform.schoolClasses.get('yunshan-7-2')).toMatchObject({ homeroom_teacher_id: null });
+  expect(snapshotOf(platform, wu)).toMatchObject({ schools: [], classes: [], delegations: [] });
+});
+
+test('a class has the homeroom teacher that its members say, and another one in their place', async () => {
+  const path = `${school}/classes/yunshan-8-1`;
+  const leader = async () => {
+    const { groups } = await principal.read<{ groups: { classes: Json[] }[] }>('GET', SCHOOLS);
+    return groups[0].classes.find(({ id }) => id === 'yunshan-8-1')?.homeroom_teacher_id;
+  };
+  expect(await leader()).toBe('xu');
+  const appoint = (homeroom_teacher_id: string | null) =>
+    principal.read('PATCH', path, { name: '八年级（1）班', homeroom_teacher_id });
+  await appoint(null);
+  expect(await leader()).toBeNull();
+  await principal.read('POST', `${path}/members`, { user_id: 'he', role: 'homeroom_teacher' });
+  expect(await leader()).toBe('he');
+  await appoint('xu');
+  expect(await leader()).toBe('xu');
+  expect(platform.memberships.find({ class_id: 'yunshan-8-1', user_id: 'he' })).toBeUndefined();
 });
 
 const LIST = `\uFEFFStudent No,Name,E-mail,Phone,School Class ID,Parent E-mail
@@ -167,6 +190,7 @@ const LIST = `\uFEFFStudent No,Name,E-mail,Phone,School Class ID,Parent E-mail
 4,"Xu, Martin",xu.martin@tarnis.local,,,
 5,童一鸣,tong@tarnis.local,,八年级1班,
 6,陶子,tao@tarnis.local,1.39E+10,,
+,,,,,
 7,Chen, Grace,chen@tarnis.local,,,
 8,李子墨,student@tarnis.local,,,`;
 
@@ -185,7 +209,7 @@ test('a list brings in every row that is right, and says what is wrong with each
     expect.stringMatching(/^第 4 行：.*第 2 行重复/),
     expect.stringMatching(/^第 6 行：.*yunshan-8-1/),
     expect.stringMatching(/^第 7 行：手机号不完整/),
-    expect.stringMatching(/^第 8 行：.*7 格，应为 6 格/),
+    expect.stringMatching(/^第 9 行：.*7 格，应为 6 格/),
   ]);
 
   await read('commit');

@@ -21,6 +21,7 @@ import { endPlace, takePlace } from '../school/members.ts';
 import { maySchool } from '../school/rights.ts';
 import { isPattern, screen } from '../school/safety.ts';
 import { importStudents, readStudents } from '../school/studentImport.ts';
+import { isStaff } from '../school/templates.ts';
 import { personByEmail } from './accounts.ts';
 import { requireRight } from './schools.ts';
 
@@ -520,7 +521,7 @@ export function educationConsole(platform: Platform) {
         runs(c, school_id);
         const teacher = personByEmail(platform, textOf(form.delegatee_email));
         const place = teacher && memberships.find({ user_id: teacher.id, school_id });
-        if (!teacher || !place || ['student', 'alumni'].includes(place.role))
+        if (!teacher || !place || !isStaff(place.role))
           return refuse(
             c,
             404,

@@ -67,7 +67,7 @@ function joined(from: Json, to: Json): Json {
  */
 export function removePerson(platform: Platform, id: string) {
   const { chats, folders, resources, notices, contents, people } = platform;
-  const { knowledgeBases, models, memberships, parentBindings, schoolClasses, schoolLogs } =
+  const { knowledgeBases, models, memberships, parentBindings, schoolLogs } =
     platform;
   const {
     assignmentSubmissions,
@@ -132,9 +132,6 @@ export function removePerson(platform: Platform, id: string) {
       for (const binding of parentBindings.all({ [side]: id })) parentBindings.delete(binding.id);
     }
     forgetInMoments(platform, id);
-    for (const led of schoolClasses.all({ homeroom_teacher_id: id })) {
-      schoolClasses.change(led.id, { homeroom_teacher_id: null });
-    }
     for (const side of ['actor_id', 'subject_id'] as const) {
       for (const entry of schoolLogs.all({ [side]: id }))
         schoolLogs.change(entry.id, { [side]: '' });

@@ -46,6 +46,13 @@ export function schools(platform: Platform) {
   const { campuses, classrooms, gradeDepartments, memberships, people, schoolClasses } = platform;
   const { schoolProfiles, store } = platform;
   const stored = platform.schools;
+  /** What a school has laid down, for all of it or for one class. */
+  const rules = [
+    platform.timeRules,
+    platform.timeExceptions,
+    platform.sensitiveWords,
+    platform.delegations,
+  ];
 
   const schoolIn = (c: Context<Visit>, action: string): School => {
     const school = stored.get(c.req.param('school') ?? '') ?? notFound(c);
@@ -130,9 +137,11 @@ export function schools(platform: Platform) {
   };
   /** Somebody whose rights are asked about; a principal asks about the people of the school. */
   const askedAbout = (c: Context<Visit>, question: Json) => {
-    const person = personIn(c, question);
     const school_id = textOf(question.school_id);
+    const class_id = textOf(question.class_id);
     requireRight(c, platform, 'school.member.manage', { school_id });
+    if (class_id && school_id && schoolClasses.get(class_id)?.school_id !== school_id) notFound(c);
+    const person = personIn(c, question);
     const isTheirs =
       c.var.person.role === 'admin' || memberships.find({ school_id, user_id: person.id });
     return isTheirs ? person : notFound(c);
@@ -246,6 +255,9 @@ export function schools(platform: Platform) {
           schoolClasses,
           memberships,
           schoolProfiles,
+          ...rules,
+          platform.safetyAlerts,
+          platform.auditEntries,
         ]) {
           for (const { id } of part.all({ school_id })) part.delete(id);
         }
@@ -346,7 +358,6 @@ export function schools(platform: Platform) {
         grade: textOf(form.grade).trim(),
         campus_id: linkIn(c, campuses, form.campus_id),
         grade_department_id: linkIn(c, gradeDepartments, form.grade_department_id),
-        homeroom_teacher_id: null,
         status: statusIn(form),
       };
       note(c, 'class.create', schoolClass);
@@ -377,7 +388,9 @@ export function schools(platform: Platform) {
       const schoolClass = classIn(c, 'school.class.manage');
       const { id: class_id } = schoolClass;
       store.together(() => {
-        for (const { id } of memberships.all({ class_id })) memberships.delete(id);
+        for (const part of [memberships, ...rules]) {
+          for (const { id } of part.all({ class_id })) part.delete(id);
+        }
         for (const { id } of classrooms.all({ school_class_id: class_id })) {
           classrooms.change(id, { school_class_id: null });
         }

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Platform } from '../platform.ts';
 import type { Membership, Person, SchoolClass } from '../records.ts';
 import { log } from './logs.ts';
+import { isStaff } from './templates.ts';
 
 type Place = Pick<Membership, 'school_id' | 'class_id' | 'user_id' | 'role'>;
 
@@ -19,49 +20,56 @@ export function takePlace(
   if (known?.role === role && known.status === status) return known;
   return platform.store.together(() => {
     const general = held.find((other) => !other.class_id);
-    if (class_id && general?.status !== 'active') {
+    if (class_id && (!general || (status === 'active' && general.status !== 'active'))) {
       const inSchool = general?.role ?? (role === 'student' ? 'student' : 'staff');
-      takePlace(platform, actor, { school_id, class_id: null, user_id, role: inSchool });
+      takePlace(platform, actor, { school_id, class_id: null, user_id, role: inSchool }, status);
     }
-    if (known && class_id && role !== 'homeroom_teacher') leaveClassLead(platform, known);
+    if (!class_id && !isStaff(role)) endDelegations(platform, { school_id, user_id });
     const action = known ? 'member.update' : 'member.add';
     log(platform, actor, action, { school_id, class_id, subject: { id: user_id } });
     return memberships.put({ id: known?.id ?? randomUUID(), ...place, status });
   });
 }
 
-/** Whoever leaves a school leaves its classes too. */
+/** Whoever leaves a school leaves its classes too, and gives back what it had handed to them. */
 export function endPlace(platform: Platform, actor: Person, place: Membership) {
   const { memberships, store } = platform;
   const { school_id, class_id, user_id } = place;
   store.together(() => {
     const ended = class_id ? [place] : memberships.all({ school_id, user_id });
-    for (const each of ended) {
-      leaveClassLead(platform, each);
-      memberships.delete(each.id);
-    }
+    for (const { id } of ended) memberships.delete(id);
+    if (!class_id) endDelegations(platform, { school_id, user_id });
     log(platform, actor, 'member.remove', { school_id, class_id, subject: { id: user_id } });
   });
 }
 
-function leaveClassLead({ schoolClasses }: Platform, { class_id, user_id }: Membership) {
-  const led = class_id && schoolClasses.get(class_id);
-  if (led && led.homeroom_teacher_id === user_id) {
-    schoolClasses.change(led.id, { homeroom_teacher_id: null });
-  }
+function endDelegations(
+  { delegations }: Platform,
+  { school_id, user_id }: Pick<Membership, 'school_id' | 'user_id'>,
+) {
+  for (const { id } of delegations.all({ delegatee_user_id: user_id, school_id, status: 'active' }))
+    delegations.change(id, { status: 'revoked' });
 }
+
+/** The first homeroom teacher of each class; their places alone say who that is. */
+export const homeroomTeachersIn = (places: Membership[]) =>
+  new Map(
+    places
+      .filter(({ role, status }) => role === 'homeroom_teacher' && status === 'active')
+      .toReversed()
+      .map(({ class_id, user_id }) => [class_id, user_id]),
+  );
 
 /** Another homeroom teacher, or none: whoever was it before has no rights in the class any more. */
 export function appointHomeroomTeacher(
   platform: Platform,
   actor: Person,
-  { id: class_id, school_id, homeroom_teacher_id: before }: SchoolClass,
+  { id: class_id, school_id }: SchoolClass,
   next: string | null,
 ) {
-  if (before === next) return;
-  const former = before && platform.memberships.find({ class_id, user_id: before });
-  if (former && former.role === 'homeroom_teacher') endPlace(platform, actor, former);
-  platform.schoolClasses.change(class_id, { homeroom_teacher_id: next });
+  const leading = platform.memberships.all({ class_id, role: 'homeroom_teacher' });
+  if ((homeroomTeachersIn(leading).get(class_id) ?? null) === next) return;
+  for (const former of leading) if (former.user_id !== next) endPlace(platform, actor, former);
   if (next) {
     const place = { school_id, class_id, user_id: next, role: 'homeroom_teacher' };
     takePlace(platform, actor, place);

@@ -8,6 +8,7 @@ import {
   type School,
 } from '../records.ts';
 import { delegationsOf } from './delegations.ts';
+import { homeroomTeachersIn } from './members.ts';
 import { maySchool } from './rights.ts';
 
 /** Who leads comes first. */
@@ -109,6 +110,7 @@ function textOf({ school, places, campuses, departments, classes }: Parts, facts
 
 function groupOf({ school, places, campuses, departments, classes }: Parts, facts: Facts) {
   const own = places.filter(({ class_id }) => !class_id);
+  const leading = homeroomTeachersIn(places);
   return {
     school: { id: school.id, name: school.name, code: school.code },
     summary: {
@@ -119,7 +121,10 @@ function groupOf({ school, places, campuses, departments, classes }: Parts, fact
     },
     campuses,
     grade_departments: departments,
-    classes,
+    classes: classes.map((schoolClass) => ({
+      ...schoolClass,
+      homeroom_teacher_id: leading.get(schoolClass.id) ?? null,
+    })),
     // Students come by the thousand; `membersIn` has them.
     members: shown(
       own.filter(({ role }) => role !== 'student'),

@@ -1,16 +1,14 @@
 import type { Platform } from '../platform.ts';
 import type { Membership, Person } from '../records.ts';
-import { permissionsOf } from './templates.ts';
+import { isStaff, permissionsOf } from './templates.ts';
 
 /** Where a person has a place now; one that was ended counts no more. */
 export const placesOf = ({ memberships }: Platform, user_id: string) =>
   memberships.all({ user_id, status: 'active' });
 
-const TEACHING = ['principal', 'campus_director', 'staff', 'homeroom_teacher', 'assistant_teacher'];
-
 /** Whether a person works at a school, whichever it is. */
 export const teaches = (platform: Platform, { id, role }: Person) =>
-  role === 'admin' || placesOf(platform, id).some((place) => TEACHING.includes(place.role));
+  role === 'admin' || placesOf(platform, id).some((place) => isStaff(place.role));
 
 /** What an action is about: a school, a class in it, a student. */
 export interface Scope {

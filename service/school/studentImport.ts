@@ -1,4 +1,4 @@
-import { parseCsv } from '../../src/base/csv.ts';
+import { numberedCsvRows } from '../../src/base/csv.ts';
 import { cleanEmail, cleanPhone } from '../areas/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { Person, SchoolClass } from '../records.ts';
@@ -47,7 +47,8 @@ export function readStudents(
   text: string,
   say: Say,
 ): StudentRow[] | null {
-  const [titles = [], ...lines] = parseCsv(text);
+  const [header, ...lines] = numberedCsvRows(text);
+  const titles = header?.cells ?? [];
   const columns = titles.map(columnIn);
   if (!columns.includes('email')) return null;
 
@@ -56,8 +57,7 @@ export function readStudents(
   /** The row in which each address and number was first. */
   const seen = new Map<string, number>();
 
-  return lines.map((line, index): StudentRow => {
-    const row_number = index + 2;
+  return lines.map(({ number: row_number, cells: line }): StudentRow => {
     const cells: Partial<Record<Column, string>> = Object.fromEntries(
       columns.flatMap((column, place) => (column ? [[column, line[place] ?? '']] : [])),
     );

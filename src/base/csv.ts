@@ -1,17 +1,22 @@
+/** The rows of a CSV file, blank ones left out. */
+export const parseCsv = (text: string) => numberedCsvRows(text).map(({ cells }) => cells);
+
 /**
- * The rows of a CSV file, blank lines left out. Cells may hold commas, quotes and line breaks in quotes;
- * spreadsheets of some countries separate them by semicolons or tabs instead.
+ * The same with the number that each row has in a spreadsheet. Cells may hold commas, quotes and line breaks in
+ * quotes; spreadsheets of some countries separate them by semicolons or tabs instead.
  */
-export function parseCsv(text: string): string[][] {
+export function numberedCsvRows(text: string): { number: number; cells: string[] }[] {
   const source = text.replace(/^\uFEFF/, '');
   const separator = separatorIn(source);
-  const rows: string[][] = [];
+  const rows: { number: number; cells: string[] }[] = [];
+  let number = 0;
   let row: string[] = [];
   let cell = '';
   let isQuoted = false;
   const endRow = () => {
     row.push(cell.trim());
-    if (row.some(Boolean)) rows.push(row);
+    number += 1;
+    if (row.some(Boolean)) rows.push({ number, cells: row });
     row = [];
     cell = '';
   };
