@@ -781,10 +781,10 @@ export function openCollections(store: Store) {
     gradeDepartments: store.collection<GradeDepartment>('gradeDepartments'),
     schoolClasses: store.collection<SchoolClass>('schoolClasses'),
     memberships: store.collection<Membership>('memberships', {
-      indexes: [['user_id'], ['class_id'], ['school_id']],
+      indexes: [['class_id'], ['school_id', 'class_id'], ['user_id', 'school_id']],
     }),
     schoolProfiles: store.collection<SchoolProfile>('schoolProfiles', {
-      indexes: [['user_id'], ['school_id']],
+      indexes: [['user_id', 'school_id'], ['school_id']],
     }),
     schoolLogs: store.collection<SchoolLog>('schoolLogs', {
       indexes: [['school_id', 'created_at'], ['actor_id'], ['subject_id']],
