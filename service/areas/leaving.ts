@@ -67,8 +67,7 @@ function joined(from: Json, to: Json): Json {
  */
 export function removePerson(platform: Platform, id: string) {
   const { chats, folders, resources, notices, contents, people } = platform;
-  const { knowledgeBases, models, memberships, parentBindings, schoolLogs } =
-    platform;
+  const { knowledgeBases, models, memberships, parentBindings, schoolLogs } = platform;
   const {
     assignmentSubmissions,
     classroomMembers,

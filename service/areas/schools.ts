@@ -14,6 +14,7 @@ import {
 import type { Collection, Identified } from '../base/store.ts';
 import type { Platform } from '../platform.ts';
 import type { Campus, GradeDepartment, Membership, School, SchoolClass } from '../records.ts';
+import { delegationsOf } from '../school/delegations.ts';
 import { log, logsOf, type SchoolAction } from '../school/logs.ts';
 import { appointHomeroomTeacher, endPlace, takePlace } from '../school/members.ts';
 import { contactOf, memberOf, membersIn, organisationFor } from '../school/organisation.ts';
@@ -167,6 +168,12 @@ export function schools(platform: Platform) {
           (!class_id || !place.class_id || place.class_id === class_id),
       );
       const held = places.map((place) => templateOf(place)?.id).filter((id) => id !== undefined);
+      for (const handed of delegationsOf(platform, person)) {
+        const isHere =
+          (!school_id || handed.school_id === school_id) &&
+          (!class_id || !handed.class_id || handed.class_id === class_id);
+        if (isHere) held.push('education_delegation');
+      }
       if (person.role === 'admin') held.unshift('system_super_admin');
       else if (!all.length) held.push('ordinary_user');
       held.push('personal_features');

@@ -254,9 +254,10 @@ export class SchoolMembers {
     if (!email) return;
     try {
       const found = await this.#find(email);
-      if (this.studentQuery.trim() !== email) return;
-      this.student = found;
-      if (!found) this.studentError = textKey('student not found');
+      // Overtaken by another search, or by what has been typed since.
+      if (found === undefined || this.studentQuery.trim() !== email) return;
+      if (found) this.student = found;
+      else this.studentError = textKey('student not found');
     } catch (failure) {
       this.studentError = toErrorMessage(failure);
     }
@@ -267,5 +268,5 @@ async function findByEmail(email: string) {
   const wanted = email.toLowerCase();
   const answer = await searchUsers(readSessionToken(), wanted);
   const users = Array.isArray(answer) ? answer : answer.users;
-  return users.find((person) => person.email?.toLowerCase() === wanted);
+  return users.find((person) => person.email?.toLowerCase() === wanted) ?? null;
 }

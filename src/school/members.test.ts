@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { createTarnisEducationAccount } from '#api/education.ts';
 import {
   commitTarnisPermissionStudentImport,
+  listTarnisPermissionSchoolMembers,
   listTarnisPermissionSchools,
   previewTarnisPermissionStudentImport,
   upsertTarnisPermissionSchoolMember,
@@ -63,4 +64,18 @@ test('an import that fails says so, and leaves no preview that reads like a succ
   await members.commitImport();
   expect(members.imported).toBeUndefined();
   expect(members.actions).toMatchObject({ error: 'The disk is full', message: '' });
+});
+
+test('the members of one school never stand under the name of another', async () => {
+  const workspace = new SchoolWorkspace();
+  const list = vi.mocked(listTarnisPermissionSchoolMembers);
+  list.mockResolvedValueOnce({ items: [{ id: 'm', user_id: 'u', role: 'staff' }] });
+  workspace.schoolId = 's';
+  workspace.loadMembers();
+  await vi.waitFor(() => expect(workspace.members.school.value?.items).toHaveLength(1));
+  list.mockRejectedValueOnce('Offline');
+  workspace.schoolId = 'new';
+  workspace.loadMembers();
+  await vi.waitFor(() => expect(workspace.members.school.error).toBe('Offline'));
+  expect(workspace.members.school.value).toBeUndefined();
 });

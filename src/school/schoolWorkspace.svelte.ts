@@ -40,6 +40,8 @@ export class SchoolWorkspace {
     school: new Answer<{ items?: SchoolMembership[] }>(textKey('Failed to load')),
     class: new Answer<{ items?: SchoolMembership[] }>(textKey('Failed to load')),
   };
+  /** Whose members these are. */
+  #listed = { schoolId: '', classId: '' };
 
   readonly audit = new Answer<{ items?: PermissionAuditLog[] }>(
     textKey('Failed to load permission audit logs'),
@@ -77,14 +79,11 @@ export class SchoolWorkspace {
   async selectSchool(id: string) {
     this.schoolId = id;
     this.classId = '';
-    this.members.school.clear();
-    this.members.class.clear();
     await this.loadScoped();
   }
 
   async selectClass(id: string) {
     this.classId = id;
-    this.members.class.clear();
     await this.loadScoped();
   }
 
@@ -93,10 +92,12 @@ export class SchoolWorkspace {
   /** The members of the chosen school and class, as the tree that is here now knows them. */
   loadMembers() {
     const { schoolId, classId, members } = this;
+    // Nobody may take the people of one school for those of another, not even while these are read.
+    if (schoolId !== this.#listed.schoolId) members.school.clear();
+    if (classId !== this.#listed.classId) members.class.clear();
+    this.#listed = { schoolId, classId };
     if (schoolId) void members.school.load(() => listTarnisPermissionSchoolMembers(schoolId));
-    else members.school.clear();
     if (classId) void members.class.load(() => listTarnisPermissionClassMembers(schoolId, classId));
-    else members.class.clear();
   }
 
   async loadAudit() {

@@ -68,9 +68,21 @@ export class SchoolStructure {
     this.#workspace = workspace;
   }
 
+  /** What is chosen for a new grade or class. Another school has other campuses and grades. */
+  readonly chosen = $derived.by(() => {
+    const { campuses = [], grade_departments = [] } = this.#workspace.group ?? {};
+    const known = (parts: { id: string }[], id: string) =>
+      parts.some((part) => part.id === id) ? id : '';
+    return {
+      gradeCampus: known(campuses, this.grade.campusId),
+      classCampus: known(campuses, this.class.campusId),
+      classDepartment: known(grade_departments, this.class.departmentId),
+    };
+  });
+
   /** What a new class can belong to: grades of its campus, and those of none. */
   get departments() {
-    const { campusId } = this.class;
+    const campusId = this.chosen.classCampus;
     const all = this.#workspace.group?.grade_departments ?? [];
     return all.filter(({ campus_id }) => !campusId || !campus_id || campus_id === campusId);
   }
@@ -123,18 +135,17 @@ export class SchoolStructure {
       this.campus = { name: '' };
     },
     grade: async (schoolId, name) => {
-      const campus_id = this.grade.campusId || undefined;
+      const campus_id = this.chosen.gradeCampus || undefined;
       const department = { name, campus_id, type: 'grade', status: 'active' } as const;
       await createTarnisPermissionGradeDepartment(schoolId, department);
       this.grade = { name: '', campusId: '' };
     },
     class: async (schoolId, name) => {
-      const { grade, campusId, departmentId } = this.class;
       const made = await createTarnisPermissionClass(schoolId, {
         name,
-        grade: grade.trim() || undefined,
-        campus_id: campusId || undefined,
-        grade_department_id: departmentId || undefined,
+        grade: this.class.grade.trim() || undefined,
+        campus_id: this.chosen.classCampus || undefined,
+        grade_department_id: this.chosen.classDepartment || undefined,
         status: 'active',
       });
       this.class = { name: '', grade: '', campusId: '', departmentId: '' };
@@ -213,11 +224,9 @@ export class SchoolStructure {
       grade: () => deleteTarnisPermissionGradeDepartment(schoolId, id),
       class: () => deleteTarnisPermissionClass(schoolId, id),
     }[level]();
-    // What is gone can't stay chosen anywhere.
+    // What is gone can't stay chosen.
     if (this.isEditing(level, id)) this.cancel();
     if (workspace.schoolId === id) workspace.schoolId = workspace.classId = '';
     if (workspace.classId === id) workspace.classId = '';
-    for (const form of [this.grade, this.class]) if (form.campusId === id) form.campusId = '';
-    if (this.class.departmentId === id) this.class.departmentId = '';
   }
 }
