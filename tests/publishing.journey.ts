@@ -86,3 +86,32 @@ test('closing a picture never leads to another site', async ({ page }) => {
     await expect(page).toHaveURL(/\/community$/);
   }
 });
+
+test('two windows write one draft, which is published once; nobody writes before it is there', async ({
+  page,
+}) => {
+  const fieldOf = (window: Page) => window.getByRole('textbox', { name: '动态内容' });
+  await signIn(page, 'li-zihan');
+  await page.goto('/community/publish');
+  await fieldOf(page).fill('写了很久的一段');
+
+  const second = await page.context().newPage();
+  let answer = () => {};
+  const held = new Promise<void>((resolve) => (answer = resolve));
+  for (const request of ['**/identity/me*', '**/moments/bootstrap'])
+    await second.route(request, async (route) => {
+      await held;
+      await route.continue();
+    });
+  await second.goto('/community/publish');
+  await expect(second.getByText('正在加载')).toBeVisible();
+  await expect(fieldOf(second)).toHaveCount(0);
+  answer();
+  await expect(fieldOf(second)).toHaveValue('写了很久的一段');
+
+  await fieldOf(second).fill('写了很久的一段，写完了');
+  await expect(fieldOf(page)).toHaveValue('写了很久的一段，写完了');
+  await second.getByRole('button', { name: '发布', exact: true }).click();
+  await expect(second).toHaveURL(/\/community$/);
+  await expect(fieldOf(page)).toHaveValue('');
+});

@@ -65,32 +65,36 @@ export interface KeptDraft {
   nonce?: string;
 }
 
-const KEY = 'tarnis-moments-state-v1';
+export const MOMENT_DRAFT_KEY = 'tarnis-moments-state-v1';
 
 export function saveMomentDraft(personId: string, { draft, nonce }: KeptDraft) {
   const store = storeOf(personId);
   const kept = { draft, nonce, updatedAt: new Date().toISOString() };
   // An old copy would bring back what has been taken out.
-  if (!store.write(KEY, JSON.stringify(kept))) store.remove(KEY);
+  if (!store.write(MOMENT_DRAFT_KEY, JSON.stringify(kept))) store.remove(MOMENT_DRAFT_KEY);
 }
 
-export function readStoredMomentDraft(personId: string): KeptDraft {
+/** Gives nothing where nothing is kept. */
+export function readStoredMomentDraft(personId: string): KeptDraft | undefined {
   const store = storeOf(personId);
-  const text = store.read(KEY);
+  const text = store.read(MOMENT_DRAFT_KEY);
+  if (text === null) return undefined;
   const kept = parseJson(text, undefined);
-  if (text !== null && kept === undefined) store.remove(KEY);
+  if (kept === undefined) store.remove(MOMENT_DRAFT_KEY);
   const { draft, nonce } = asRecord(kept);
-  const { images, ...rest } = normalizeMomentDraft(draft);
+  const { images, imageFileIds, ...rest } = normalizeMomentDraft(draft);
+  // Otherwise nobody knows any more which file is which picture.
+  const files = images.length === imageFileIds.length ? imageFileIds : [];
   return {
     draft: {
       ...rest,
+      imageFileIds: files,
       // After a reload a picture that was shown from memory comes from the service.
-      images: images.map((address, index) => {
-        const file = rest.imageFileIds[index];
-        return address.startsWith('blob:') && file
+      images: files.map((file, index) =>
+        images[index].startsWith('blob:')
           ? `${PLATFORM_API_BASE}/resources/${encodeURIComponent(file)}/content`
-          : address;
-      }),
+          : images[index],
+      ),
     },
     nonce: typeof nonce === 'string' ? nonce : undefined,
   };

@@ -118,3 +118,43 @@ test('"Retry" repeats the load that failed', async () => {
   expect(calls[0].url).toBe('/learning/moments/feed?limit=10&cursor=next');
   expect(state().moments.map(({ id }) => id)).toEqual(['m2', 'm1']);
 });
+
+test('what is gone leaves the lists, except where somebody has written something', async () => {
+  const gone = () => Response.json({ detail: 'Gone' }, { status: 404 });
+  const open = async (...answers: unknown[]) => {
+    fakeService(bootstrap(), pageOf(momentOf('m1')), noNews, ...answers);
+    await momentsStore.hydrate(true);
+  };
+  const known = () => state().moments.length;
+
+  await open(gone());
+  await expect(momentsStore.addComment('m1', 'Nice')).rejects.toThrow('Gone');
+  expect(known()).toBe(1);
+  await open(gone(), gone());
+  await expect(momentsStore.toggleLike('m1')).rejects.toThrow('Gone');
+  expect(known()).toBe(0);
+  // Deleted in another window, it is as gone as it should be.
+  await open(gone(), gone());
+  await momentsStore.deleteMoment('m1');
+  expect(known()).toBe(0);
+  await open(gone(), momentOf('m1'));
+  await expect(momentsStore.deleteMoment('m1')).rejects.toThrow('Gone');
+  expect(known()).toBe(1);
+});
+
+test('a tab that the browser brings back shows nothing of its last person to the next', async () => {
+  // Who is there, only the answers tell.
+  user.set(null);
+  fakeService(bootstrap(), pageOf(momentOf('secret')), noNews);
+  await momentsStore.hydrate();
+  momentsStore.updateDraft({ content: 'Only for me' });
+
+  fakeService(bootstrap('ben'));
+  await momentsStore.hydrateBootstrap(true);
+  expect(state()).toMatchObject({
+    moments: [],
+    currentUser: { id: 'ben' },
+    draft: { content: '' },
+  });
+  expect(state().users.map(({ id }) => id)).toEqual(['ben']);
+});

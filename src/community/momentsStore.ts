@@ -1,5 +1,6 @@
+import { on } from 'svelte/events';
 import { derived, get, writable } from 'svelte/store';
-import { Failure, isSignedOut } from '#api/failure.ts';
+import { Failure, isGone, isSignedOut } from '#api/failure.ts';
 import {
   createMoment,
   createMomentComment,
@@ -31,6 +32,7 @@ import {
   createEmptyMomentDraft,
   creationOf,
   isSamePost,
+  MOMENT_DRAFT_KEY,
   normalizeMomentDraft,
   readStoredMomentDraft,
   saveMomentDraft,
@@ -71,6 +73,8 @@ export interface MomentsState {
   unreadCount: number;
   albums: Record<string, MomentAlbum | undefined>;
   draft: MomentDraft;
+  /** What was kept of the draft is here. Until then nothing may take its place. */
+  isDraftRead: boolean;
   /** What the person has just published. */
   lastInsertedMomentId: string;
   /** There is something to show, if only a failure. */
@@ -105,6 +109,7 @@ const initialState = (): MomentsState => ({
   unreadCount: 0,
   albums: {},
   draft: createEmptyMomentDraft(),
+  isDraftRead: false,
   lastInsertedMomentId: '',
   initialized: false,
   authenticated: true,
@@ -256,12 +261,10 @@ class MomentsStore {
     const run = this.#run(async () => {
       // A page that begins with the cookie alone gets its token in a moment.
       if (!readSessionToken()) await sessionRestored();
-      const isOwn = this.#takeDraft();
+      this.#takeDraft();
       await this.#loadBootstrap();
-      if (isOwn) return;
-      // Outside the frame only the answer tells whose draft to look for. What was written meanwhile stays.
-      if (isSamePost(this.#now.draft, createEmptyMomentDraft())) this.#takeDraft();
-      else this.#keepDraft();
+      // Outside the frame only the answer tells whose draft to look for.
+      if (!this.#now.isDraftRead) this.#takeDraft();
     });
     this.#bootstrap = run;
     void run.then((done) => {
@@ -305,6 +308,12 @@ class MomentsStore {
 
   async #loadBootstrap() {
     const { currentUser, users = [] } = await this.#ask(getMomentsBootstrap);
+    // A tab that the browser has brought back may show what its last person saw.
+    const last = this.#now.currentUser.id;
+    if (last && last !== currentUser.id) {
+      this.#nonce = undefined;
+      this.#state.set(initialState());
+    }
     this.#set({
       currentUser,
       users: mergeMomentUsers(this.#now.users, [...users, currentUser]),
@@ -447,13 +456,22 @@ class MomentsStore {
 
   // Drafts
 
-  #takeDraft(): boolean {
-    if (!this.#personId) return false;
-    const { draft, nonce } = readStoredMomentDraft(this.#personId);
-    this.#nonce = nonce;
-    this.#set({ draft });
-    return true;
+  #takeDraft() {
+    if (!this.#personId) return;
+    const kept = readStoredMomentDraft(this.#personId);
+    this.#set({ isDraftRead: true });
+    // Where nothing could be kept, only this page has it.
+    if (!kept) return;
+    this.#nonce = kept.nonce;
+    if (!isSamePost(kept.draft, this.#now.draft)) this.#set({ draft: kept.draft });
   }
+  /** All windows write the same draft. Returns the way to stop. */
+  readonly followDraft = () => {
+    this.#takeDraft();
+    return on(window, 'storage', ({ key }) => {
+      if (key?.endsWith(MOMENT_DRAFT_KEY)) this.#takeDraft();
+    });
+  };
   #keepDraft() {
     saveMomentDraft(this.#personId, { draft: this.#now.draft, nonce: this.#nonce });
   }
@@ -486,15 +504,38 @@ class MomentsStore {
     return moment;
   }
 
+  /**
+   * A call about one moment. What is gone meanwhile, or not for this person any more, leaves all lists.
+   * Where somebody has typed something it stays, with their words.
+   */
+  async #askAbout<Answer>(id: string, call: (token: string) => Promise<Answer>): Promise<Answer> {
+    try {
+      return await this.#ask(call);
+    } catch (failure) {
+      if (isGone(failure)) await this.fetchMoment(id).catch(() => {});
+      throw failure;
+    }
+  }
+
+  #drop(id: string) {
+    const without = (list: Moment[]) => list.filter((moment) => moment.id !== id);
+    for (const [userId, album] of Object.entries(this.#now.albums)) {
+      if (album) this.#setAlbum(userId, { items: without(album.items) });
+    }
+    this.#set({ moments: without(this.#now.moments), error: '' });
+  }
+
   /** Publishes a draft. Sent again after a lost answer, it is still one post. */
   readonly addMoment = async (draft: MomentDraft): Promise<Moment> => {
     this.#requireToken();
     this.#setDraft(normalizeMomentDraft(draft));
     const client_nonce = (this.#nonce ??= newNonce());
     this.#keepDraft();
-    const creation = { ...creationOf(this.#now.draft), client_nonce };
+    const sent = this.#now.draft;
+    const creation = { ...creationOf(sent), client_nonce };
     const moment = await this.#ask((token) => createMoment(token, creation));
-    this.clearDraft();
+    // What was written since then is another post.
+    if (isSamePost(sent, this.#now.draft)) this.clearDraft();
     const { items = [] } = this.#now.albums[moment.userId] ?? {};
     this.#setAlbum(moment.userId, { items: upsert(items, [moment]) });
     this.#apply(moment);
@@ -502,26 +543,33 @@ class MomentsStore {
     return moment;
   };
 
-  readonly fetchMoment = async (id: string) =>
-    this.#apply(await this.#ask((token) => getMomentById(token, id)));
+  readonly fetchMoment = async (id: string) => {
+    try {
+      return this.#apply(await this.#ask((token) => getMomentById(token, id)));
+    } catch (failure) {
+      if (isGone(failure)) this.#drop(id);
+      throw failure;
+    }
+  };
 
   readonly updateMoment = async (id: string, changes: { content?: string }) =>
     this.#apply(await this.#ask((token) => updateMomentById(token, id, changes)));
 
   readonly deleteMoment = async (id: string) => {
-    await this.#ask((token) => deleteMomentById(token, id));
-    const without = (list: Moment[]) => list.filter((moment) => moment.id !== id);
-    for (const [userId, album] of Object.entries(this.#now.albums)) {
-      if (album) this.#setAlbum(userId, { items: without(album.items) });
+    try {
+      await this.#askAbout(id, (token) => deleteMomentById(token, id));
+    } catch (failure) {
+      // Another window may have been faster.
+      if (!isGone(failure) || this.#now.moments.some((moment) => moment.id === id)) throw failure;
     }
-    this.#set({ moments: without(this.#now.moments), error: '' });
+    this.#drop(id);
   };
 
   readonly toggleLike = async (id: string) => {
     const { moments, currentUser } = this.#now;
     const moment = moments.find((known) => known.id === id);
     const change = moment && hasLikedMoment(moment, currentUser.id) ? unlikeMoment : likeMoment;
-    return this.#apply(await this.#ask((token) => change(token, id)));
+    return this.#apply(await this.#askAbout(id, (token) => change(token, id)));
   };
 
   /** Gives null, and sends nothing, when there are no words. */
@@ -538,7 +586,9 @@ class MomentsStore {
   };
 
   readonly deleteComment = async (momentId: string, commentId: string) =>
-    this.#apply(await this.#ask((token) => deleteMomentComment(token, momentId, commentId)));
+    this.#apply(
+      await this.#askAbout(momentId, (token) => deleteMomentComment(token, momentId, commentId)),
+    );
 
   // Notices
 
