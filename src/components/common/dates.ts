@@ -27,10 +27,17 @@ const startOfDay = (date: Date, days = 0) =>
 
 const isSameDay = (a: Date, b: Date) => startOfDay(a).getTime() === startOfDay(b).getTime();
 
+const writers = new Map<string, Intl.DateTimeFormat>();
+
 /** An absent or broken date gives the empty text everywhere. */
 function format(value: DateValue, locale: string | undefined, style: Intl.DateTimeFormatOptions) {
   const date = validDate(value);
-  return date ? new Intl.DateTimeFormat(locale, style).format(date) : '';
+  if (!date) return '';
+  // A writer takes a hundred times as long to make as to use. Who travels gets another one.
+  const key = JSON.stringify([locale, style, new Date().getTimezoneOffset()]);
+  const writer = writers.get(key) ?? new Intl.DateTimeFormat(locale, style);
+  writers.set(key, writer);
+  return writer.format(date);
 }
 
 export const formatShortTime = (value: DateValue, locale?: string) =>
