@@ -1,16 +1,12 @@
 import type { EducationTimeRule } from '#api/education.ts';
-import { textKey, textKeys } from '#base/textKey.ts';
+import { textKey } from '#base/textKey.ts';
+import { WEEKDAYS } from '#components/common/dates.ts';
 
 /** From Monday, which is 1, to Sunday. */
-export const TIME_RULE_WEEKDAYS = textKeys([
-  'Monday',
-  'Tuesday',
-  'Wednesday',
-  'Thursday',
-  'Friday',
-  'Saturday',
-  'Sunday',
-]).map((label, index) => ({ value: index + 1, label }));
+export const TIME_RULE_WEEKDAYS = [...WEEKDAYS.slice(1), WEEKDAYS[0]].map((label, index) => ({
+  value: index + 1,
+  label,
+}));
 
 /** Times as "08:00"; empty until they are set. */
 export interface TimeRuleRange {

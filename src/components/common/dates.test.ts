@@ -50,7 +50,7 @@ test('today shows its time, other days their date', () => {
 });
 
 describe('a missing or broken date', () => {
-  const { getDateTimeTemplate: _, ...formatters } = dates;
+  const { getDateTimeTemplate: _, WEEKDAYS: _days, ...formatters } = dates;
   test.each(Object.entries(formatters))('gives %s nothing to show', (_, formatter) => {
     for (const broken of [Number.NaN, null, 'soon']) expect(formatter(broken)).toBe('');
   });

@@ -4,7 +4,7 @@ import { textKey, textKeys } from '#base/textKey.ts';
 export type DateValue = Date | number | string | null | undefined;
 
 const DAY = 86_400_000;
-const WEEKDAYS = textKeys([
+export const WEEKDAYS = textKeys([
   'Sunday',
   'Monday',
   'Tuesday',
