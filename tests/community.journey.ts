@@ -110,4 +110,10 @@ test('a notice leads to its moment, however old that is', async ({ page }) => {
   await signIn(page, 'student');
   await page.goto('/community?moment=parabola');
   await expect(card(page, '顶点就出来了')).toBeInViewport();
+
+  await page.goto('/notifications-center?tab=community');
+  await page.getByText('回复了你的评论').first().click();
+  await expect(page).toHaveURL(/\/community\?moment=/);
+  const id = new URL(page.url()).searchParams.get('moment');
+  await expect(page.locator(`[id="moment-${id}"]`)).toBeInViewport();
 });

@@ -143,12 +143,18 @@ function upsert<Item extends Dated>(list: Item[], arrived: Item[]): Item[] {
   return [...known.values()].toSorted((one, other) => timeOf(other) - timeOf(one));
 }
 
+/** Who brings no news stays the same record, and the list the same list: every card looks at it. */
 function mergeMomentUsers(list: MomentUser[], arrived: (MomentUser | undefined)[]): MomentUser[] {
   const known = new Map(list.map((person) => [person.id, person]));
+  let hasNews = false;
   for (const person of arrived.filter(isKnownMomentUser)) {
-    known.set(person.id, { ...known.get(person.id), ...person });
+    const before = known.get(person.id);
+    const merged = { ...before, ...person };
+    if (JSON.stringify(merged) === JSON.stringify(before)) continue;
+    known.set(person.id, merged);
+    hasNews = true;
   }
-  return [...known.values()];
+  return hasNews ? [...known.values()] : list;
 }
 
 const authorsOf = (moments: Moment[]) => moments.map(({ author }) => author);
