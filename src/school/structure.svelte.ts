@@ -127,6 +127,8 @@ export class SchoolStructure {
       const made = await createTarnisPermissionSchool({ name, code });
       this.school = { name: '', code: '' };
       if (!made?.id) return;
+      // Among those found by other words it would be missing.
+      this.#workspace.query = '';
       this.#workspace.schoolId = made.id;
       this.#workspace.classId = '';
     },
