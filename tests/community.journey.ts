@@ -112,7 +112,7 @@ test('a notice leads to its moment, however old that is', async ({ page }) => {
   await expect(card(page, '顶点就出来了')).toBeInViewport();
 
   await page.goto('/notifications-center?tab=community');
-  await page.getByText('回复了你的评论').first().click();
+  await page.getByRole('button', { name: 'Emma Zhao', exact: true }).first().click();
   await expect(page).toHaveURL(/\/community\?moment=/);
   const id = new URL(page.url()).searchParams.get('moment');
   await expect(page.locator(`[id="moment-${id}"]`)).toBeInViewport();
