@@ -14,6 +14,8 @@ test('each opening shows its own person, even with the same password', async () 
     credential: account('Anna'),
     onClose,
   });
+  // An Enter too many copies it.
+  await expect.element(screen.getByRole('button', { name: 'Copy' })).toHaveFocus();
   await screen.getByRole('button', { name: 'Copy' }).click();
   await expect.element(screen.getByRole('button', { name: 'Copied' })).toBeVisible();
   await screen.getByRole('button', { name: 'Close' }).click();
