@@ -219,6 +219,19 @@ test('a list brings in every row that is right, and says what is wrong with each
   expect(await read('preview')).toMatchObject({ created_count: 0, updated_count: 3 });
 });
 
+test('a student is found by the whole address among many that end alike', async () => {
+  const emails = Array.from({ length: 31 }, (_, place) => `${31 - place}1@pupils.local`);
+  const csv_text = ['name,email', ...[...emails, '1@pupils.local'].map((to) => `生,${to}`)].join(
+    '\n',
+  );
+  await principal.read('POST', `${inClass}/students/import/commit`, { csv_text });
+  const { users } = await principal.read<{ users: Json[] }>(
+    'GET',
+    '/people/search?page=1&query=1@pupils.local',
+  );
+  expect(users).toMatchObject([{ email: '1@pupils.local' }]);
+});
+
 test('every change is on record, under the name of who made it', async () => {
   const campus = await principal.read('POST', `${school}/campuses`, { name: '南校区' });
   await principal.read('DELETE', `${school}/campuses/${String(campus.id)}`);

@@ -19,6 +19,7 @@ import {
   cleanPhone,
   emailOf,
   maskPhone,
+  personByEmail,
   requireEmail,
   requireFreeLogin,
   requirePassword,
@@ -70,12 +71,16 @@ export function people(platform: Platform) {
 
     .get('/search', (c) => {
       const { query, page } = c.req.query();
+      // Whose address it is could stand pages behind those whose addresses end alike.
+      const addressed = personByEmail(platform, query ?? '');
       // A number is found whole: who tries its parts would read it digit by digit.
-      const found = people
-        .all({ login_enabled: true })
-        .filter(
-          (person) => matches([person.name, person.email], query) || isPhoneOf(person, query),
-        );
+      const found = addressed?.login_enabled
+        ? [addressed]
+        : people
+            .all({ login_enabled: true })
+            .filter(
+              (person) => matches([person.name, person.email], query) || isPhoneOf(person, query),
+            );
       return c.json({
         users: pageOf(found, page, PAGE_SIZE).map(nameCardOf),
         total: found.length,
