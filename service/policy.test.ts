@@ -141,10 +141,13 @@ test.each([
   });
 });
 
-test('a validity that nobody can read is refused', async () => {
-  const answer = await admin.send('POST', '/identity/admin/policy', { JWT_EXPIRES_IN: '10 days' });
-  expect(answer.status).toBe(400);
-});
+test.each(['10 days', '1m'])(
+  'a sign-in for %s would keep everybody out',
+  async (JWT_EXPIRES_IN) => {
+    const answer = await admin.send('POST', '/identity/admin/policy', { JWT_EXPIRES_IN });
+    expect(answer.status).toBe(400);
+  },
+);
 
 test('who gives themselves a new password in the list of people stays signed in here', async () => {
   const elsewhere = service.as(await service.signIn('admin'));

@@ -204,6 +204,9 @@ const RANGES: Record<string, [number, number]> = {
   RAG_EMBEDDING_BATCH_SIZE: [1, Infinity],
 };
 
+/** Seconds. Who wrote "1m" for a month must get in again to mend it. */
+const SHORTEST_SIGN_IN = 300;
+
 /** Emptied, these fields mean that there is no limit. */
 const UNLIMITED = ['FILE_IMAGE_COMPRESSION_WIDTH', 'FILE_IMAGE_COMPRESSION_HEIGHT'];
 
@@ -271,13 +274,16 @@ function typed(c: Context, given: unknown, shape: unknown, first: unknown, name:
   }
   const choices = CHOICES[name] ?? [given];
   if (typeof given !== typeof shape || !choices.includes(given)) return wrong();
-  if (name === 'JWT_EXPIRES_IN' && lifetimeOf(String(given)) === undefined) {
-    refuse(
-      c,
-      400,
-      '登录保持的时间请写成 30m、1h、10d 或 -1 这样。',
-      'Write how long a sign-in stays valid like 30m, 1h, 10d or -1.',
-    );
+  if (name === 'JWT_EXPIRES_IN') {
+    const lifetime = lifetimeOf(String(given));
+    if (lifetime !== null && (lifetime ?? 0) < SHORTEST_SIGN_IN) {
+      refuse(
+        c,
+        400,
+        '登录保持的时间请写成 30m、1h、10d 或 -1 这样，至少 5 分钟。',
+        'Write how long a sign-in stays valid like 30m, 1h, 10d or -1. It takes at least 5 minutes.',
+      );
+    }
   }
   return given;
 }

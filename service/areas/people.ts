@@ -123,20 +123,23 @@ async function updatePerson(c: Context<Visit>, platform: Platform, id: string) {
   if (textOf(name).trim()) change.name = textOf(name).trim();
   if (role === 'admin' || role === 'user' || role === 'pending') change.role = role;
   if (typeof login_enabled === 'boolean') change.login_enabled = login_enabled;
-  if (typeof profile_image_url === 'string') {
-    change.avatar = keepPicture(platform, id, profile_image_url);
+  if (password) {
+    requirePassword(c, password);
+    change.password = await hashPassword(password);
+    if (!people.get(id)) notFound(c);
   }
-  // An account without an address shows one that stands in: sent back, it changes nothing.
+  // Hashing takes a while: what may be is asked after it. An account without an address shows one that stands
+  // in: sent back, it changes nothing.
   if (cleanEmail(email) && cleanEmail(email) !== cleanEmail(emailOf(person))) {
     change.email = requireEmail(c, email);
     requireFreeLogin(c, platform, { email: change.email });
   }
-  if (password) {
-    requirePassword(c, password);
-    change.password = await hashPassword(password);
-  }
   if ((change.role ?? 'admin') !== 'admin' || change.login_enabled === false) {
     keepOneAdministrator(c, platform, person);
+  }
+  // Stored at once, so it comes when nothing can be refused any more.
+  if (typeof profile_image_url === 'string') {
+    change.avatar = keepPicture(platform, id, profile_image_url);
   }
   // Who changes their own password goes on here.
   if (change.login_enabled === false) endOtherSessions(platform, id);

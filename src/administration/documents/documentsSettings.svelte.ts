@@ -1,4 +1,4 @@
-import { fillEmptied } from '#administration/form/fillEmptied.ts';
+import { isSame, storeChanges } from '#administration/form/storeChanges.ts';
 import {
   getEmbeddingConfig,
   getRetrievalConfig,
@@ -8,13 +8,25 @@ import {
   type RetrievalConfig,
 } from '#api/search.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
+import { asRecord } from '#base/records.ts';
 
 /** "pdf, docx" as the list that it is. */
-const listOf = (text: string) =>
-  text
+const listOf = (extensions: string[] | string = []) =>
+  [extensions]
+    .flat()
+    .join(',')
     .split(',')
     .map((part) => part.trim())
     .filter(Boolean);
+
+/** The record as it goes back. */
+const recordOf = ({ web: _web, ...stored }: RetrievalConfig) => ({
+  ...stored,
+  embed_cloud_config: { url: '', key: '', ...stored.embed_cloud_config },
+  ALLOWED_FILE_EXTENSIONS: listOf(stored.ALLOWED_FILE_EXTENSIONS),
+});
+
+type StoredRetrieval = ReturnType<typeof recordOf>;
 
 /**
  * How knowledge bases are searched and what may be uploaded. Each of the two records is sent back only if it has
@@ -27,6 +39,8 @@ export class DocumentsSettings {
   cloud = $state({ url: '', key: '' });
   extensions = $state('');
   isLost = $state(false);
+  /** As it was loaded, or stored last. */
+  #loaded?: StoredRetrieval;
 
   load = async () => {
     this.isLost = false;
@@ -37,12 +51,25 @@ export class DocumentsSettings {
     ]);
     this.#takeEmbedding(embedding);
     if (!retrieval) return void (this.isLost = true);
-    const { web: _web, embed_cloud_config: cloud, ...record } = retrieval;
-    const { ALLOWED_FILE_EXTENSIONS: extensions = '' } = record;
-    this.extensions = Array.isArray(extensions) ? extensions.join(', ') : extensions;
-    this.cloud = { url: cloud?.url ?? '', key: cloud?.key ?? '' };
-    this.retrieval = record;
+    this.#takeRetrieval(recordOf(retrieval));
   };
+
+  #takeRetrieval(stored: StoredRetrieval) {
+    const { embed_cloud_config: cloud, ALLOWED_FILE_EXTENSIONS: extensions, ...record } = stored;
+    this.#loaded = stored;
+    this.extensions = extensions.join(', ');
+    this.cloud = cloud;
+    this.retrieval = record;
+  }
+
+  /** The record with what is edited apart from it. */
+  get #edited(): StoredRetrieval {
+    return $state.snapshot({
+      ...this.retrieval,
+      embed_cloud_config: this.cloud,
+      ALLOWED_FILE_EXTENSIONS: listOf(this.extensions),
+    });
+  }
 
   loadEmbedding = async () =>
     this.#takeEmbedding(await getEmbeddingConfig(readSessionToken()).catch(() => null));
@@ -68,15 +95,22 @@ export class DocumentsSettings {
   }
 
   async saveEmbedding() {
-    fillEmptied(this.embedding!, await updateEmbeddingConfig(readSessionToken(), this.embedding!));
+    const edited = $state.snapshot(this.embedding!);
+    const stored = asRecord(await updateEmbeddingConfig(readSessionToken(), edited));
+    // Emptied fields show what they stand for.
+    if (isSame(this.embedding, edited)) this.embedding = { ...edited, ...stored };
   }
 
   async saveRetrieval() {
-    const stored = await updateRetrievalConfig(readSessionToken(), {
-      ...this.retrieval,
-      embed_cloud_config: this.cloud,
-      ALLOWED_FILE_EXTENSIONS: listOf(this.extensions),
+    const token = readSessionToken();
+    const edited = this.#edited;
+    const stored = await storeChanges({
+      edited,
+      loaded: this.#loaded!,
+      read: async () => recordOf(await getRetrievalConfig(token)),
+      write: (record) => updateRetrievalConfig(token, record),
     });
-    fillEmptied(this.retrieval!, stored);
+    // What was typed meanwhile stays, and follows with the next save.
+    if (isSame(this.#edited, edited)) this.#takeRetrieval(stored);
   }
 }

@@ -4,10 +4,20 @@ import {
   updateIdentityPolicy,
   updateSmtpPolicy,
   type AdminPolicy,
+  type SmtpSettings,
   type SmtpUpdate,
 } from '#api/identity.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
-import { fillEmptied } from '#administration/form/fillEmptied.ts';
+import { isSame, storeChanges } from '#administration/form/storeChanges.ts';
+
+const mailForm = (stored: SmtpSettings): SmtpUpdate => ({
+  enable_smtp: Boolean(stored.ENABLE_SMTP),
+  host: stored.host || '',
+  port: stored.port || '587',
+  username: stored.username || '',
+  password: stored.password || '',
+  sent_from: stored.sent_from || '',
+});
 
 /**
  * Who may sign up and how, and the server that mail goes through. Each of the two is sent back only if it has
@@ -18,37 +28,45 @@ export class GeneralSettings {
   mail = $state<SmtpUpdate>();
   isPolicyLost = $state(false);
   isMailLost = $state(false);
+  /** Both as they were loaded, or stored last. */
+  #loaded: { policy: AdminPolicy; mail?: SmtpUpdate } = { policy: {} };
 
   loadPolicy = async () => {
     this.isPolicyLost = false;
     const policy = await getIdentityPolicy(readSessionToken()).catch(() => null);
-    if (policy) this.policy = policy;
+    if (policy) this.policy = this.#loaded.policy = policy;
     else this.isPolicyLost = true;
   };
 
   loadMail = async () => {
     this.isMailLost = false;
     const stored = await getSmtpPolicy(readSessionToken()).catch(() => null);
-    if (!stored) return void (this.isMailLost = true);
-    this.mail = {
-      enable_smtp: Boolean(stored.ENABLE_SMTP),
-      host: stored.host || '',
-      port: stored.port || '587',
-      username: stored.username || '',
-      password: stored.password || '',
-      sent_from: stored.sent_from || '',
-    };
+    if (stored) this.mail = this.#loaded.mail = mailForm(stored);
+    else this.isMailLost = true;
   };
 
   async savePolicy() {
-    const stored = await updateIdentityPolicy(readSessionToken(), this.policy!);
-    if (!stored) throw new Error();
-    fillEmptied(this.policy!, stored);
+    const token = readSessionToken();
+    const edited = $state.snapshot(this.policy!);
+    const stored = await storeChanges({
+      edited,
+      loaded: this.#loaded.policy,
+      read: () => getIdentityPolicy(token),
+      write: (policy) => updateIdentityPolicy(token, policy),
+    });
+    // What was typed meanwhile stays, and follows with the next save.
+    if (isSame(this.policy, edited)) this.policy = this.#loaded.policy = stored;
   }
 
   async saveMail() {
-    const stored = await updateSmtpPolicy(readSessionToken(), this.mail!);
-    if (!stored) throw new Error();
-    fillEmptied(this.mail!, stored);
+    const token = readSessionToken();
+    const edited = $state.snapshot(this.mail!);
+    const stored = await storeChanges({
+      edited,
+      loaded: this.#loaded.mail!,
+      read: async () => mailForm(await getSmtpPolicy(token)),
+      write: (mail) => updateSmtpPolicy(token, mail),
+    });
+    if (isSame(this.mail, edited)) this.mail = this.#loaded.mail = stored;
   }
 }

@@ -76,3 +76,17 @@ test('settings that never arrived are not there to be saved', async () => {
   await screen.getByRole('button', { name: 'Save' }).click();
   expect(updateTaskConfig).not.toHaveBeenCalled();
 });
+
+test('what somebody else has stored meanwhile stays', async () => {
+  vi.mocked(getBanners).mockResolvedValueOnce([banner('one')]);
+  vi.mocked(getTaskConfig).mockResolvedValueOnce({ ENABLE_TITLE_GENERATION: false });
+  const screen = await render(AdminInterfaceSettings, {});
+  await screen.getByRole('switch', { name: 'Tags Generation' }).click();
+  await screen.getByRole('button', { name: 'Save' }).click();
+  await expect.poll(() => vi.mocked(setBanners).mock.lastCall?.[1].length).toBe(2);
+  expect(vi.mocked(updateTaskConfig).mock.lastCall![1]).toMatchObject({
+    ENABLE_TITLE_GENERATION: true,
+    ENABLE_TAGS_GENERATION: true,
+    OF_LATER: 7,
+  });
+});

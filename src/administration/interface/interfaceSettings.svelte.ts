@@ -1,3 +1,4 @@
+import { isSame, storeChanges } from '#administration/form/storeChanges.ts';
 import { getBaseModels, getModels, type CatalogModel } from '#api/assistants.ts';
 import { getTaskConfig, updateTaskConfig, type TaskConfig } from '#api/jobs.ts';
 import {
@@ -29,6 +30,13 @@ export class InterfaceSettings {
   suggestions = $state.raw<PromptSuggestion[]>([]);
   models = $state.raw<TaskModel[]>([]);
 
+  /** As they were loaded, or stored last. */
+  #loaded = {
+    tasks: {} as TaskConfig,
+    banners: [] as Banner[],
+    suggestions: [] as PromptSuggestion[],
+  };
+
   /** Reads everything as it is now: another administrator may have changed it since this page began. */
   async load() {
     const token = readSessionToken();
@@ -48,6 +56,7 @@ export class InterfaceSettings {
     this.tasks = tasks;
     this.banners = banners;
     this.suggestions = suggestionsIn(bootstrap);
+    this.#loaded = { tasks, banners, suggestions: this.suggestions };
     config.set(bootstrap);
   }
 
@@ -62,17 +71,30 @@ export class InterfaceSettings {
   /** One after the other. What was stored before something failed stays stored. */
   async #save() {
     const token = readSessionToken();
+    const edited = $state.snapshot(this.tasks);
+    const tasks = await storeChanges({
+      edited,
+      loaded: this.#loaded.tasks,
+      read: () => getTaskConfig(token),
+      write: (record) => updateTaskConfig(token, record),
+    });
     // What somebody goes on writing meanwhile stays.
-    const sent = JSON.stringify(this.tasks);
-    const tasks = await updateTaskConfig(token, JSON.parse(sent));
-    if (JSON.stringify(this.tasks) === sent) this.tasks = tasks;
+    if (isSame(this.tasks, edited)) this.tasks = this.#loaded.tasks = tasks;
 
+    // A list that nobody touched here may have changed elsewhere.
+    if (isSame(this.suggestions, this.#loaded.suggestions)) {
+      this.suggestions = suggestionsIn(await getBootstrapConfig());
+    }
     const { suggestions } = this;
     const written = suggestions.filter(({ content }) => content !== '');
     await setDefaultPromptSuggestions(token, written);
+    this.#loaded.suggestions = written;
     if (this.suggestions === suggestions) this.suggestions = written;
 
-    shownBanners.set(await setBanners(token, this.banners));
+    if (isSame(this.banners, this.#loaded.banners)) this.banners = await getBanners(token);
+    const { banners } = this;
+    shownBanners.set(await setBanners(token, banners));
+    this.#loaded.banners = banners;
     config.set(await getBootstrapConfig());
   }
 }
