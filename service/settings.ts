@@ -207,6 +207,17 @@ const RANGES: Record<string, [number, number]> = {
 /** Seconds. Who wrote "1m" for a month must get in again to mend it. */
 const SHORTEST_SIGN_IN = 300;
 
+/** What forms call the settings that they let through with a value that is none. */
+const NAMES: Record<string, [chinese: string, english: string]> = {
+  port: ['SMTP 端口', 'SMTP Port'],
+  TOP_K: ['Top K', 'Top K'],
+  FILE_MAX_SIZE: ['单个文件的大小上限（MB）', 'Max Upload Size (MB)'],
+  AUTOCOMPLETE_GENERATION_INPUT_MAX_LENGTH: [
+    '自动补全的输入长度上限',
+    'Autocomplete Generation Input Max Length',
+  ],
+};
+
 /** Emptied, these fields mean that there is no limit. */
 const UNLIMITED = ['FILE_IMAGE_COMPRESSION_WIDTH', 'FILE_IMAGE_COMPRESSION_HEIGHT'];
 
@@ -252,9 +263,15 @@ function typed(c: Context, given: unknown, shape: unknown, first: unknown, name:
     return UNLIMITED.includes(name) ? null : first;
   }
   const [least, most] = RANGES[name] ?? [-Infinity, Infinity];
-  const range = most < Infinity ? ` (${least}–${most})` : '';
+  const range = most < Infinity ? `${least}–${most}` : '';
+  const [chinese, english] = NAMES[name] ?? [name, name];
   const wrong = () =>
-    refuse(c, 400, `请检查这项设置：${name}${range}`, `Please check this setting: ${name}${range}`);
+    refuse(
+      c,
+      400,
+      `请检查“${chinese}”${range && `，可以填 ${range}`}。`,
+      `Please check “${english}”${range && `: it can be ${range}`}.`,
+    );
   if (Array.isArray(shape)) {
     if (!Array.isArray(given)) return wrong();
     return given.map((entry) => typed(c, entry, shape[0], undefined, name));
