@@ -186,20 +186,17 @@ export function requireFreeLogin(
   platform: Platform,
   { email = '', phone = '' }: Partial<Person>,
 ) {
+  // Who is signed in enters it for somebody else, or for an account they already have.
+  const [chinese, english] = c.var.person ? ['。', ''] : ['，请直接登录。', ' Sign in instead.'];
   if (personByEmail(platform, email)) {
-    refuse(
-      c,
-      409,
-      '这个邮箱已经注册，请直接登录。',
-      'This email already has an account. Sign in instead.',
-    );
+    refuse(c, 409, `这个邮箱已经注册${chinese}`, `This email already has an account.${english}`);
   }
   if (personByPhone(platform, phone)) {
     refuse(
       c,
       409,
-      '这个手机号已经注册，请直接登录。',
-      'This phone number already has an account. Sign in instead.',
+      `这个手机号已经注册${chinese}`,
+      `This phone number already has an account.${english}`,
     );
   }
 }
