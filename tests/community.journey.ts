@@ -16,15 +16,16 @@ const card = (page: Page, text: string) => page.getByRole('article').filter({ ha
 test('a visitor signs in and finds the community; the next person in the tab sees none of the last one', async ({
   page,
 }) => {
+  const notes = `只给自己看的备课笔记 ${Date.now()}`;
   await signIn(page, 'teacher');
-  await post(page, '只给自己看的备课笔记', 'private');
+  await post(page, notes, 'private');
   await page.context().clearCookies();
 
   await page.goto('/community');
   await expect(page).toHaveURL(/\/access/);
   await fillSignIn(page, '/access?redirect=/community', 'teacher@tarnis.local');
   await page.keyboard.press('Enter');
-  await expect(card(page, '只给自己看的备课笔记')).toBeVisible();
+  await expect(card(page, notes)).toBeVisible();
 
   // Another account takes the place of this one, in this very tab.
   await page.goto('/');
@@ -38,7 +39,7 @@ test('a visitor signs in and finds the community; the next person in the tab see
   await page.keyboard.press('Enter');
   await expect(page.getByRole('button', { name: '查看李子墨的动态' }).first()).toBeVisible();
   await expect(page.getByRole('article').first()).toBeVisible();
-  await expect(card(page, '只给自己看的备课笔记')).toHaveCount(0);
+  await expect(card(page, notes)).toHaveCount(0);
 });
 
 test('a lost connection costs neither a comment, nor an edit, nor the newest moments', async ({
@@ -116,4 +117,13 @@ test('a notice leads to its moment, however old that is', async ({ page }) => {
   await expect(page).toHaveURL(/\/community\?moment=/);
   const id = new URL(page.url()).searchParams.get('moment');
   await expect(page.locator(`[id="moment-${id}"]`)).toBeInViewport();
+});
+
+test('who closes a picture by keyboard goes on from there', async ({ page }) => {
+  await signIn(page, 'student');
+  await page.goto('/community');
+  await page.getByRole('button', { name: '查看图片 1' }).first().press('Enter');
+  await expect(page.getByRole('button', { name: '关闭图片' })).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(page.locator('.moment-card :focus')).toHaveAccessibleName('查看图片 1');
 });
