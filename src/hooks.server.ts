@@ -48,7 +48,9 @@ function pageCode() {
     'messages.style': messages?.css?.[0],
   };
   const script = parts.code.replace(/%([\w.-]+)%/g, (_, name) => `/${later[name]}`);
-  return `${links.join('')}<script>${script}</script>`;
+  // A service elsewhere is asked by the client alone.
+  const questions = import.meta.env.VITE_SERVICE_ORIGIN ? '' : parts.questions;
+  return `<script>${questions}</script>${links.join('')}<script>${script}</script>`;
 }
 
 /** Fills the parts of the start-up page in. Stylesheets stand behind the boot scene, which paints without them. */

@@ -1,4 +1,5 @@
 import { expect, test } from '@playwright/test';
+import { signInNewcomer } from './chat.ts';
 
 test('the scene paints in the chosen theme before styles and modules arrive', async ({ page }) => {
   await page.addInitScript(() => localStorage.setItem('tn.theme', 'dark'));
@@ -38,4 +39,20 @@ test('an unknown address stays on the map, without the frame', async ({ page }) 
   await page.goto('/no/such/page');
   await expect(page.getByRole('heading', { name: '这里还没有被画进地图' })).toBeVisible();
   await expect(page.locator('.tn-app-shell')).toHaveCount(0);
+});
+
+test('what the start-up page has asked is asked once', async ({ page }) => {
+  await signInNewcomer(page);
+  await page.goto('/');
+  await page.getByRole('textbox').waitFor();
+  const asked: string[] = [];
+  page.on('request', (request) => {
+    const { pathname } = new URL(request.url());
+    if (request.resourceType() === 'fetch') asked.push(pathname);
+  });
+  await page.reload();
+  await page.getByRole('textbox').waitFor();
+  const first = ['identity/me', 'bootstrap', 'user/settings', 'catalog', 'banners'];
+  const counts = first.map((end) => asked.filter((path) => path.endsWith(end)).length);
+  expect(counts).toEqual(first.map(() => 1));
 });

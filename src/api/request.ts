@@ -1,4 +1,5 @@
 import { toErrorMessage } from '#api/errorText.ts';
+import { takeAnswer } from '#api/askedAhead.ts';
 import { asFailure, Failure, usualWords, type Explain } from '#api/failure.ts';
 import { PLATFORM_API_BASE } from '#api/origin.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
@@ -55,7 +56,10 @@ export async function send(method: string, target: Path, message: Message = {}):
   const { base = PLATFORM_API_BASE, headers, credentials, signal } = message;
   const body = message.body instanceof FormData ? message.body : JSON.stringify(message.body);
   const keepalive = isLeaving() && String(body).length <= LONGEST_KEPT_ALIVE;
-  const call = fetch(base + target(), { method, headers, body, credentials, signal, keepalive });
+  const address = base + target();
+  const call =
+    (method === 'GET' && takeAnswer(address, headers?.Authorization)) ||
+    fetch(address, { method, headers, body, credentials, signal, keepalive });
   const response = await unlessLeaving(call);
   if (response.status === 401) globalThis.window?.dispatchEvent(new Event(UNAUTHORIZED));
   return response;
