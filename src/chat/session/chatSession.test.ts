@@ -518,6 +518,18 @@ test('a left stream ends, and its text is saved in its own chat', async () => {
   expect(stored.messages!.at(-1)).toMatchObject({ content: 'So far so good', done: true });
 });
 
+test('a stream that breaks off leaves its words, and says that it is not all', async () => {
+  socket.set(null);
+  const chat = await asked();
+  service.streams[0].send('So far');
+  await settle();
+  service.streams[0].breakOff();
+  await settle();
+  const [answer] = answersOf(chat);
+  expect(answer).toMatchObject({ content: 'So far', done: true, interrupted: true });
+  expect(answer.error).toBeUndefined();
+});
+
 test('a left chat goes on with its tasks, in silence', async () => {
   const chat = await asked();
   const [{ id }] = answersOf(chat);

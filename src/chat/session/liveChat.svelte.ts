@@ -321,6 +321,11 @@ export class LiveChat extends StoredChat {
     this.saveSoon();
   }
 
+  /** The line is dead: what has arrived stays, and says that it is not all. */
+  breakOff(run: AnswerRun) {
+    this.#interrupt([run]);
+  }
+
   #interrupt(runs = [...this.runs.all]) {
     if (!runs.length) return;
     for (const run of runs) {

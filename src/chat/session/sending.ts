@@ -144,8 +144,19 @@ async function readStream(session: LiveChat, run: AnswerRun, asking: Asking) {
   if (run.end) return run.abort();
   if (!response.ok || !response.body) throw parseJson(await response.text(), null);
 
+  try {
+    await takeStream(session, run, response.body);
+  } catch (failure) {
+    session.delivery.flush(run.answerId);
+    const hasWords = session.history.messages[run.answerId]?.content;
+    if (run.end || !hasWords || !(failure instanceof TypeError)) throw failure;
+    session.breakOff(run);
+  }
+}
+
+async function takeStream(session: LiveChat, run: AnswerRun, body: NonNullable<Response['body']>) {
   const split = get(settings).splitLargeChunks !== false;
-  for await (const item of createCloudTextStream(response.body, split)) {
+  for await (const item of createCloudTextStream(body, split)) {
     if (run.end) return;
     if (item.error) throw item.error;
     const chunk: CompletionChunk = {
