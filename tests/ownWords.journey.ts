@@ -47,6 +47,8 @@ test('where somebody else signs in, no tab goes on as the person before', async 
   const other = await context.newPage();
   await fillSignIn(page, '/access', 'student@tarnis.local');
   await fillSignIn(other, '/access', 'teacher@tarnis.local');
+  // A sign-in page that has just begun would go on with the session of the first tab.
+  await expect.poll(() => other.evaluate(() => performance.now())).toBeGreaterThan(2000);
   await page.keyboard.press('Enter');
   const { composer, holds } = chatOn(page);
   await composer.fill('只有我能看到');
