@@ -40,6 +40,9 @@ test('an answer stays with its assignment, and the address keeps every tab', asy
   await signIn(page, 'li-zihan');
   await page.goto('/classroom/yunshan-7-2');
   await page.getByRole('tab', { name: /任务/ }).click();
+  // The overview, which is on its way out, shows it too.
+  await expect(page.locator('#classroom-task-detail-panel')).toBeAttached();
+  await expect(page.getByRole('button', { name: first })).toHaveCount(1);
   await page.getByRole('button', { name: first }).click();
   const answer = page.getByRole('textbox', { name: '在这里写作业' });
   await answer.fill('给甲的回答');
