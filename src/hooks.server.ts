@@ -40,33 +40,44 @@ function pageCode() {
       css.map((file) => `<link rel="preload" as="style" href="/${file}">`),
     ),
   ];
-  const messages = files.find(({ name }) => name === 'messages');
+  const [desk, messages] = ['desk', 'messages'].map((stage) =>
+    files.find(({ name }) => name === stage),
+  );
   const later: Record<string, string | undefined> = {
     'texts.en-US': built['virtual:catalog/chats/en-US'].file,
     'texts.zh-CN': built['virtual:catalog/chats/zh-CN'].file,
+    'desk.code': desk?.file,
+    'desk.style': desk?.css?.[0],
     'messages.code': messages?.file,
     'messages.style': messages?.css?.[0],
   };
   const script = parts.code.replace(/%([\w.-]+)%/g, (_, name) => `/${later[name]}`);
-  // A service elsewhere is asked by the client alone.
-  const questions = import.meta.env.VITE_SERVICE_ORIGIN ? '' : parts.questions;
-  return `<script>${questions}</script>${links.join('')}<script>${script}</script>`;
+  return `${links.join('')}<script>${script}</script>`;
 }
 
+/** A service elsewhere is asked by the client alone. */
+const questions =
+  dev || import.meta.env.VITE_SERVICE_ORIGIN ? '' : `<script>${parts.questions}</script>`;
+
 /** Fills the parts of the start-up page in. Stylesheets stand behind the boot scene, which paints without them. */
-function assemble(html: string, code: string) {
+function assemble(html: string, isRendered: boolean) {
   const [head, body] = html.split('</head>');
   const stylesheets = (head.match(STYLESHEET) ?? []).join('');
+  const code = questions + (isRendered ? '' : pageCode());
+  // A page that is there finds its own letters, and needs their typeface later than its code.
+  const filled: Record<string, string> = {
+    ...parts,
+    stylesheets,
+    ...(isRendered ? { typeface: '', letters: '' } : {}),
+  };
   const hasOwnTitle = head.lastIndexOf('<title>') > head.indexOf(DEFAULT_TITLE);
   return [head.replace(STYLESHEET, '').replace(hasOwnTitle ? DEFAULT_TITLE : '', '') + code, body]
     .join('</head>')
-    .replace(/%startup\.(\w+)%/g, (_, name) =>
-      name === 'stylesheets' ? stylesheets : parts[name],
-    );
+    .replace(/%startup\.(\w+)%/g, (_, name) => filled[name]);
 }
 
 /** Runs where the pages are built and in development: the client itself has no server. */
 export const handle: Handle = ({ event, resolve }) =>
   resolve(event, {
-    transformPageChunk: ({ html }) => assemble(html, event.route.id ? '' : pageCode()),
+    transformPageChunk: ({ html }) => assemble(html, Boolean(event.route.id)),
   });

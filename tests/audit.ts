@@ -74,6 +74,8 @@ export async function audit(page: Page, visit: Visit): Promise<string[]> {
   const missing = new Set(opens);
   for (const screen of screens) {
     await page.setViewportSize(screen);
+    const mode = screen.width < 768 ? 'tn-mobile-mode' : 'tn-desktop-mode';
+    await expect(page.locator('html')).toContainClass(mode);
     await look(screen.name);
     for (const way of opens) {
       const [first, ...rest] = way.split(' > ');

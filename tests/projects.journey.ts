@@ -15,7 +15,7 @@ test('a project has its own chats, asks before changes are lost, and goes with i
   await expect(dialog).toHaveCount(0);
   const home = page.url();
 
-  const name = page.getByLabel('项目名称');
+  const name = page.getByRole('main').getByLabel('项目名称');
   await name.fill('浮力笔记');
   await page.getByRole('button', { name: '创建项目对话' }).click();
   await page.getByRole('button', { name: '取消' }).click();

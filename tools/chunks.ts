@@ -20,6 +20,8 @@ const STAGES = {
   /** Around every page of a signed-in person. */
   frame: ['src/routes/(app)/+layout.svelte'],
   chat: ['src/routes/(app)/+page.svelte', 'src/composer/MessageInput.svelte'],
+  /** Around the pages of a wide window. */
+  desk: ['src/app/layouts/WindowToolbar.svelte', 'src/conversations/frame/SidebarColumn.svelte'],
   messages: ['src/chat/messages/MessageList.svelte', 'src/content/Markdown.svelte'],
 };
 type Stage = keyof typeof STAGES;
@@ -65,6 +67,9 @@ export function chunks(): Plugin {
   function stageOf(id: string, graph: Graph): Stage | undefined {
     needs ??= new Map(stages.map((stage) => [stage, neededBy(stage, graph)]));
     const [first, ...others] = stages.filter((stage) => needs?.get(stage)?.has(id));
+    // The desk needs no chat, and a phone's chat no desk.
+    const isChosen = others.length && needs.get('desk')?.has(id);
+    if (isChosen && (first === 'chat' || first === 'desk')) return 'frame';
     // One stylesheet for the first page: what is its own is small.
     const isShared = others.length || (first === 'access' && id.endsWith('.css'));
     return FOR_VISITORS.includes(first) && isShared ? 'root' : first;

@@ -1,7 +1,10 @@
 declare global {
   interface Window {
     /** What `src/app/startup/questions.js` has asked, and as whom. */
-    tarnisAsked?: { authorization: string; answers: Record<string, Promise<Response> | undefined> };
+    tarnisAsked?: {
+      authorization?: string;
+      answers: Record<string, Promise<Response> | undefined>;
+    };
   }
 }
 

@@ -9,11 +9,13 @@ export function holdIdleWork(atMost = 10_000) {
   setTimeout(releaseIdleWork, atMost);
 }
 
-/** The first page can be used. */
+/** The first page can be used. What somebody does there at once comes before everything idle. */
 export function releaseIdleWork() {
-  const begins = held;
-  held = undefined;
-  for (const begin of begins ?? []) begin();
+  setTimeout(() => {
+    const begins = held;
+    held = undefined;
+    for (const begin of begins ?? []) begin();
+  }, 300);
 }
 
 /** For what everybody waits for, only not as much as for the first page itself. */

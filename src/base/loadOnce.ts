@@ -1,11 +1,23 @@
-/** One shared load for all callers. A failed load is forgotten, so that the next call tries again. */
-export function loadOnce<Loaded>(load: () => Promise<Loaded>): () => Promise<Loaded> {
+/**
+ * One shared load for all callers. A failed load is forgotten, so that the next call tries again.
+ * `loaded` has what came, for whoever can't wait.
+ */
+export function loadOnce<Loaded>(
+  load: () => Promise<Loaded>,
+): (() => Promise<Loaded>) & { readonly loaded?: Loaded } {
   let pending: Promise<Loaded> | undefined;
-  return () => {
-    pending ??= load().catch((error) => {
-      pending = undefined;
-      throw error;
-    });
-    return pending;
-  };
+  const once = Object.assign(
+    () => {
+      pending ??= load().then(
+        (loaded) => (once.loaded = loaded),
+        (error) => {
+          pending = undefined;
+          throw error;
+        },
+      );
+      return pending;
+    },
+    { loaded: undefined as Loaded | undefined },
+  );
+  return once;
 }

@@ -48,25 +48,29 @@ const stars = (mark: string) =>
     `(?<=${LETTER})${mark}|${mark}(?!${LETTER})`,
   );
 const lines = (mark: string) => pairOf('_', `(?<!${LETTER})${mark}`, `${mark}(?!${LETTER})`);
-/** Browsers take long to read these; few titles have any marks. */
-let pairs: [length: number, RegExp][] | undefined;
-const readPairs = (): NonNullable<typeof pairs> => [
-  [2, stars(String.raw`\*\*`)],
-  [2, lines('__')],
-  [1, stars(String.raw`\*`)],
-  [1, lines('_')],
-  [2, /(~~)(?=\S)[^~\n]{0,1000}?\S~~/g],
+/** Browsers take long to read these: each is made for the first text with its mark. */
+const PAIRS: [mark: string, make: () => RegExp][] = [
+  ['**', () => stars(String.raw`\*\*`)],
+  ['__', () => lines('__')],
+  ['*', () => stars(String.raw`\*`)],
+  ['_', () => lines('_')],
+  ['~~', () => /(~~)(?=\S)[^~\n]{0,1000}?\S~~/g],
 ];
+const made = new Map<string, RegExp>();
 const GONE = '\0';
 
 function dropEmphasis(text: string): string {
   if (!/[*_~]/.test(text)) return text;
   let masked = maskEmphasis(text);
-  for (const [length, pair] of (pairs ??= readPairs()))
+  for (const [mark, make] of PAIRS) {
+    if (!masked.includes(mark)) continue;
+    if (!made.has(mark)) made.set(mark, make());
+    const gone = GONE.repeat(mark.length);
     masked = masked.replace(
-      pair,
-      (whole) => GONE.repeat(length) + whole.slice(length, -length) + GONE.repeat(length),
+      made.get(mark)!,
+      (whole) => gone + whole.slice(mark.length, -mark.length) + gone,
     );
+  }
   return text.replace(/[*_~]/g, (sign, at: number) => (masked[at] === GONE ? '' : sign));
 }
 

@@ -12,7 +12,6 @@ vi.mock('$app/paths', () => ({
     id: (/^\/(access|unavailable|community)/.test(path) ? '' : '/(app)') + path,
   }),
 }));
-vi.mock('#app/layouts/sharedLoads.ts', () => ({ loadAhead: vi.fn() }));
 vi.mock('#components/common/toast.ts', () => ({ toast: { error: vi.fn() } }));
 
 const TOKEN = 'tarnis.session.v1';

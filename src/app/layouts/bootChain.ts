@@ -91,11 +91,6 @@ async function applySession(session: Session) {
   if (lastSeen?.length) chats.set(lastSeen as ChatListItem[]);
 }
 
-async function loadAhead(path: string) {
-  const loads = await import('#app/layouts/sharedLoads.ts').catch(() => null);
-  loads?.loadAhead(path);
-}
-
 const ask = (token: string) => ({
   token,
   session: askForSession(token),
@@ -108,9 +103,7 @@ async function askAtStart() {
   const first = ask(stored);
   if (!stored) void first.config.then((found) => found && config.set(found));
   const token = await findSessionToken();
-  const questions = token === stored ? first : ask(token);
-  if (token && !(await isPublicPath(location.pathname))) void loadAhead(location.pathname);
-  return questions;
+  return token === stored ? first : ask(token);
 }
 
 let asked: ReturnType<typeof askAtStart> | undefined;

@@ -9,8 +9,6 @@ import { initChatList } from '#conversations/chatLists.ts';
 import { loadFamilyChildrenCount } from '#family/childrenCount.ts';
 import { saveSettings } from '#settings/userSettings.ts';
 
-vi.mock('#composer/preloadMessageInput.ts', () => ({ preloadMessageInput: async () => {} }));
-
 const person = (id: string) => ({ id, name: id, role: 'user', access: {} }) as SessionUser;
 
 /** Answers each request with something that bears the name of who is signed in. */

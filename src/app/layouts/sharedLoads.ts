@@ -7,7 +7,6 @@ import { banners } from '#app/stores.ts';
 import { localStore } from '#base/browserStorage.ts';
 import { latest } from '#base/latest.ts';
 import { loadOnce } from '#base/loadOnce.ts';
-import { preloadMessageInput } from '#composer/preloadMessageInput.ts';
 import { refreshModels } from '#models/catalogue.ts';
 import { loadUserSettings } from '#settings/userSettings.ts';
 
@@ -46,7 +45,6 @@ export function loadFor(path: string, hasPinnedModels = false) {
 export function loadAhead(path: string) {
   void settingsLoaded();
   loadFor(path);
-  if (isChatRoute(path)) preloadMessageInput().catch(() => {});
 }
 
 /** A public page shows what somebody else has written the way its reader likes it. */

@@ -15,6 +15,12 @@
       (wanted && wanted[1]) || localStorage.getItem('tn.locale') || navigator.languages[0];
     preload(/^en/i.test(locale) ? '%texts.en-US%' : '%texts.zh-CN%');
 
+    // The layout of a wide window: see `app/viewportMode.ts`.
+    if (window.innerWidth >= 768) {
+      preload('%desk.code%');
+      preload('%desk.style%', true);
+    }
+
     if (!/^\/dialogue\//.test(location.pathname)) return;
     window.addEventListener('load', function () {
       preload('%messages.code%');

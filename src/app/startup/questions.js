@@ -2,12 +2,15 @@
 (function () {
   try {
     var token = (localStorage.getItem('tarnis.session.v1') || '').trim();
-    if (!token) return;
-    var asked = (window.tarnisAsked = { authorization: 'Bearer ' + token, answers: {} });
-    var headers = { 'Content-Type': 'application/json', Authorization: asked.authorization };
-    var questions = ['/platform/v2/identity/me', '/system/v1/bootstrap'];
+    var asked = (window.tarnisAsked = { answers: {} });
+    var headers = { 'Content-Type': 'application/json' };
+    var questions = ['/system/v1/bootstrap'];
+    if (token) {
+      headers.Authorization = asked.authorization = 'Bearer ' + token;
+      questions.push('/platform/v2/identity/me');
+    }
     // A chat shows itself whole, or not at all.
-    if (/^\/(dialogue\/.*)?$/.test(location.pathname))
+    if (token && /^\/(dialogue\/.*)?$/.test(location.pathname))
       questions.push(
         '/platform/v2/people/user/settings',
         '/platform/v2/assistants/catalog?',
