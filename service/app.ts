@@ -7,8 +7,9 @@ import { compress } from 'hono/compress';
 import { HTTPException } from 'hono/http-exception';
 import { Answers } from './answers/answers.ts';
 import { Usage } from './answers/usage.ts';
+import { classAssignments } from './areas/assignments.ts';
 import { assistants } from './areas/assistants.ts';
-import { classAssignments, classrooms, family } from './areas/classrooms.ts';
+import { classrooms } from './areas/classrooms.ts';
 import { cloud } from './areas/cloud.ts';
 import { collections } from './areas/collections.ts';
 import { control } from './areas/control.ts';
@@ -16,6 +17,7 @@ import { conversations } from './areas/conversations.ts';
 import { education } from './areas/education.ts';
 import { exams } from './areas/exams.ts';
 import { extraction } from './areas/extraction.ts';
+import { family } from './areas/family.ts';
 import { feedback } from './areas/feedback.ts';
 import { identity } from './areas/identity.ts';
 import { runtime } from './areas/inference.ts';
@@ -24,13 +26,13 @@ import { jobs } from './areas/jobs.ts';
 import { library } from './areas/library.ts';
 import { me } from './areas/me.ts';
 import { moments } from './areas/moments.ts';
+import { notebooks, reviews } from './areas/notebooks.ts';
 import {
   announceNotices,
   engagement,
   learningNotices,
   notifications,
 } from './areas/notifications.ts';
-import { notebooks, reviews } from './areas/notebooks.ts';
 import { people } from './areas/people.ts';
 import { phoneAuth } from './areas/phoneAuth.ts';
 import { projects } from './areas/projects.ts';

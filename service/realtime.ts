@@ -1,10 +1,10 @@
 import type { Server as HttpServer } from 'node:http';
 import { Server, type Socket } from 'socket.io';
-import { isRecord, textOf } from './base/http.ts';
+import { leaveDocuments, shareDocuments } from './answers/liveDocuments.ts';
 import { answersTo } from './base/hosts.ts';
+import { isRecord, textOf } from './base/http.ts';
 import { isOpen, sessionOf } from './base/sessions.ts';
 import type { Platform } from './platform.ts';
-import { leaveDocuments, shareDocuments } from './liveDocuments.ts';
 
 const ANSWER_TIME = 120_000;
 const CHECK_TIME = 2000;

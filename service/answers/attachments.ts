@@ -1,6 +1,6 @@
-import { mayUse, mayUseFile } from '../base/access.ts';
 import { isRecord, type Json, textOf } from '../base/http.ts';
 import { passagesAbout } from '../base/passages.ts';
+import { mayUse, mayUseFile } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import type { KnowledgeBase, Passage, Person } from '../records.ts';
 import type { ResolvedModel } from './catalogue.ts';

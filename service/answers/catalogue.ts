@@ -1,5 +1,5 @@
-import { mayUse } from '../base/access.ts';
 import { isRecord, type Json, recordOf, textOf } from '../base/http.ts';
+import { mayUse } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import type { Person, StoredModel } from '../records.ts';
 import { houseModels, isHouseModel } from './houseModels.ts';

@@ -2,7 +2,6 @@ import { type Context, Hono } from 'hono';
 import { catalogueFor } from '../answers/catalogue.ts';
 import { isHouseModel } from '../answers/houseModels.ts';
 import { findProvider } from '../answers/providers.ts';
-import { mayUse, permitted, ruleFrom } from '../base/access.ts';
 import {
   active,
   administrator,
@@ -17,9 +16,10 @@ import {
   type Visit,
 } from '../base/http.ts';
 import { inReadersLanguage } from '../base/ownWords.ts';
+import { mayUse, permitted, ruleFrom } from '../people/access.ts';
+import { drawnPicture } from '../people/pictures.ts';
 import type { Platform } from '../platform.ts';
 import type { Person, StoredModel } from '../records.ts';
-import { drawnPicture } from './pictures.ts';
 
 /** The models people chat with: the catalogue, and the definitions that they build themselves. */
 export function assistants(platform: Platform) {

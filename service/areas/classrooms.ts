@@ -1,6 +1,5 @@
 import { randomInt, randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
-import { permitted } from '../base/access.ts';
 import {
   active,
   bodyOf,
@@ -16,6 +15,8 @@ import {
 } from '../base/http.ts';
 import { mayAuthor } from '../learning/exams.ts';
 import { reportOf } from '../learning/report.ts';
+import { permitted } from '../people/access.ts';
+import { maskPhone } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { Classroom, ClassroomLog, ClassroomRole, ClassroomTask, Person } from '../records.ts';
 import {
@@ -38,7 +39,6 @@ import {
 } from '../school/classwork.ts';
 import { masteryOf, weakPointsOf } from '../school/mastery.ts';
 import { findPerson, readRoster, ROLES, ROSTER_TEMPLATE } from '../school/roster.ts';
-import { maskPhone } from './accounts.ts';
 
 const DAY = 86_400;
 /** Without signs that are taken for each other. */
@@ -704,129 +704,4 @@ export function classrooms(platform: Platform) {
       rows: rows.map(({ phone: _phone, user_id: _id, ...row }) => row),
     };
   }
-}
-
-/** Homework that is handed in, wherever it was set. */
-export function classAssignments(platform: Platform) {
-  const { assignments, assignmentSubmissions, classroomTasks, people, store } = platform;
-  const roomOf = (id: string) => platform.classrooms.get(id);
-  const permittedTo = (may: typeof mayTeach) => (c: Context<Visit>) =>
-    permitted(c, assignments, (person, { classroom_id }) => {
-      const room = roomOf(classroom_id);
-      return !!room && may(platform, person, room);
-    });
-  const taught = permittedTo(mayTeach);
-  const seen = permittedTo(
-    (_platform, person, room) =>
-      mayTeach(platform, person, room) || roleIn(platform, person, room) !== null,
-  );
-
-  return new Hono<Visit>()
-    .use(active)
-    .patch('/:id', async (c) => {
-      const { due_at, closed } = await bodyOf(c);
-      const assignment = taught(c);
-      const changed = store.together(() => {
-        const due = Number(due_at) > 0 ? Math.floor(Number(due_at)) : assignment.due_at;
-        // A new deadline opens it again.
-        const isClosed =
-          due === assignment.due_at && (closed === true || !!assignment.payload.closed);
-        for (const task of classroomTasks.all({ resource_id: assignment.id })) {
-          classroomTasks.change(task.id, { due_at: due });
-        }
-        const action = closed === true ? 'assignment.close' : 'assignment.extend';
-        log(platform, c.var.person, assignment.classroom_id, action, assignment.title);
-        return assignments.change(assignment.id, { due_at: due, payload: { closed: isClosed } });
-      });
-      return c.json(changed);
-    })
-    .get('/:id/submissions', (c) => {
-      const { id: assignment_id, classroom_id } = seen(c);
-      const room = roomOf(classroom_id)!;
-      const match = mayTeach(platform, c.var.person, room)
-        ? { assignment_id }
-        : { assignment_id, user_id: c.var.person.id };
-      return c.json(
-        assignmentSubmissions
-          .all(match)
-          .toSorted((one, other) => other.submitted_at - one.submitted_at)
-          .map((submission) => ({
-            ...submission,
-            user_name: people.get(submission.user_id)?.name ?? '',
-          })),
-      );
-    })
-    .post('/:id/submit', async (c) => {
-      const { content } = await bodyOf(c);
-      const assignment = seen(c);
-      const { id: assignment_id, payload, due_at, classroom_id } = assignment;
-      const text = textOf(content);
-      if (!text.trim()) return incomplete(c);
-      const isOver =
-        payload.closed || roomOf(classroom_id)?.archived || (due_at && due_at + DAY / 1440 < now());
-      if (isOver) refuse(c, 410, '这份作业已经截止。', 'This assignment is closed.');
-      const user_id = c.var.person.id;
-      const known = assignmentSubmissions.find({ assignment_id, user_id });
-      // What has been marked stays so until something else is handed in.
-      if (known?.content === text) return c.json(known);
-      return c.json(
-        assignmentSubmissions.put({
-          id: known?.id ?? randomUUID(),
-          assignment_id,
-          user_id,
-          content: text,
-          status: 'submitted',
-          submitted_at: now(),
-        }),
-      );
-    });
-}
-
-/** What parents see of their children, and of nobody else's. */
-export function family(platform: Platform) {
-  const { assignmentSubmissions, examAttempts, memberships, parentBindings, people } = platform;
-  const childrenOf = ({ id }: Person) =>
-    parentBindings
-      .all({ parent_user_id: id })
-      .filter(({ status }) => status === 'active')
-      .map(({ student_user_id }) => people.get(student_user_id))
-      .filter((child) => child !== undefined);
-
-  return new Hono<Visit>()
-    .use(active)
-    .get('/me/children', (c) => {
-      const children = childrenOf(c.var.person).map(({ id, name, email }) => ({
-        id,
-        name,
-        email_masked: email.replace(/^(.{2})[^@]*/, '$1***'),
-      }));
-      return c.json({ children, count: children.length });
-    })
-    .get('/children/:id/report', (c) => {
-      const child = childrenOf(c.var.person).find(({ id }) => id === c.req.param('id'));
-      if (!child) return notFound(c);
-      const days = Math.min(366, Math.max(1, Math.round(Number(c.req.query('days'))) || 7));
-      const since = now() - days * DAY;
-      const report = reportOf(platform, child.id, days);
-      const handedIn = assignmentSubmissions
-        .all({ user_id: child.id })
-        .filter(({ submitted_at }) => submitted_at >= since);
-      const exams = examAttempts
-        .all({ user_id: child.id })
-        .filter(({ is_trial, submitted_at }) => !is_trial && (submitted_at ?? 0) >= since);
-      const [place] = memberships
-        .all({ user_id: child.id, status: 'active' })
-        .filter(({ class_id }) => class_id);
-      const teacher =
-        place &&
-        memberships
-          .all({ class_id: place.class_id, status: 'active' })
-          .find(({ role }) => role === 'homeroom_teacher');
-      return c.json({
-        ...report,
-        homework_submission_count: handedIn.length,
-        submitted_exam_count: exams.length,
-        homeroom_teacher_name: (teacher && people.get(teacher.user_id)?.name) ?? '',
-      });
-    });
 }

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
-import { mine } from '../base/access.ts';
+import { removeChat } from '../answers/chats.ts';
 import {
   active,
   bodyOf,
@@ -11,9 +11,9 @@ import {
   textOf,
   type Visit,
 } from '../base/http.ts';
+import { mine } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import type { Folder } from '../records.ts';
-import { removeChat } from './chats.ts';
 
 /** The folders that people keep their chats in. */
 export function collections(platform: Platform) {

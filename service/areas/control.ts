@@ -2,9 +2,9 @@ import { type Context, Hono } from 'hono';
 import { bodyOf, notFound, textOf, type Visit } from '../base/http.ts';
 import { fingerprint } from '../base/passwords.ts';
 import { closeSession } from '../base/sessions.ts';
+import { newPerson, personByEmail, personByPhone, welcome } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import { seed } from '../seeds/seed.ts';
-import { newPerson, personByEmail, personByPhone, welcome } from './accounts.ts';
 
 /** What browser tests can't bring about from outside. Open only on demand. */
 export function control(platform: Platform) {

@@ -1,6 +1,16 @@
 import { type Context, Hono } from 'hono';
 import { ownThoughts } from '../answers/afterthoughts.ts';
-import { mine } from '../base/access.ts';
+import {
+  conversationOf,
+  createChat,
+  holdsMessages,
+  removeChat,
+  rowOf,
+  saveChat,
+  shareChat,
+  tagOf,
+} from '../answers/chats.ts';
+import { searchChats } from '../answers/chatSearch.ts';
 import {
   active,
   administrator,
@@ -17,19 +27,9 @@ import {
   type Visit,
 } from '../base/http.ts';
 import type { Selection } from '../base/store.ts';
+import { mine } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import type { Chat } from '../records.ts';
-import {
-  conversationOf,
-  createChat,
-  holdsMessages,
-  removeChat,
-  rowOf,
-  saveChat,
-  shareChat,
-  tagOf,
-} from './chats.ts';
-import { searchChats } from './chatSearch.ts';
 import { familyOf } from './collections.ts';
 
 const PAGE_SIZE = 60;

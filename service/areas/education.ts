@@ -12,6 +12,8 @@ import {
 } from '../base/http.ts';
 import { hashPassword } from '../base/passwords.ts';
 import { endOtherSessions } from '../base/sessions.ts';
+import { isLastAdministrator } from '../leaving.ts';
+import { personByEmail, requireEmail, requireFreeLogin } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { ParentBinding, Person } from '../records.ts';
 import { mayRunAccount, newPassword, openAccount } from '../school/accounts.ts';
@@ -23,9 +25,7 @@ import { resumePlaces } from '../school/members.ts';
 import { consoleTreeFor } from '../school/organisation.ts';
 import { maySchool, placesOf, snapshotOf } from '../school/rights.ts';
 import { isSchoolRole } from '../school/templates.ts';
-import { personByEmail, requireEmail, requireFreeLogin } from './accounts.ts';
 import { educationConsole } from './educationConsole.ts';
-import { isLastAdministrator } from './leaving.ts';
 import { requireRight, schools } from './schools.ts';
 
 const RELATIONS = ['father', 'mother', 'guardian', 'other'];

@@ -12,6 +12,7 @@ import {
   type Visit,
 } from '../base/http.ts';
 import type { Collection, Identified } from '../base/store.ts';
+import { personByEmail } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import { PERSON_FACTS, type Person, type SensitiveWord, type TimeRule } from '../records.ts';
 import { delegationsOf, mayUse, type Power, POWERS } from '../school/delegations.ts';
@@ -22,7 +23,6 @@ import { maySchool } from '../school/rights.ts';
 import { isPattern, screen } from '../school/safety.ts';
 import { importStudents, readStudents } from '../school/studentImport.ts';
 import { isStaff } from '../school/templates.ts';
-import { personByEmail } from './accounts.ts';
 import { requireRight } from './schools.ts';
 
 const MATCHES = ['contains', 'exact', 'prefix', 'suffix', 'regex'] as const;

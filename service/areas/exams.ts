@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
-import { mine, permitted } from '../base/access.ts';
 import {
   active,
   bodyOf,
@@ -35,6 +34,7 @@ import {
   totalOf,
 } from '../learning/exams.ts';
 import { collectMistakes, fileMistakes } from '../learning/mistakes.ts';
+import { mine, permitted } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import type { Exam, ExamAttempt, ProctorEvent } from '../records.ts';
 import { mayManage } from '../school/classrooms.ts';

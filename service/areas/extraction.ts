@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout as pause } from 'node:timers/promises';
 import { type Context, Hono } from 'hono';
-import { mine } from '../base/access.ts';
 import { textIn } from '../base/fileText.ts';
 import {
   active,
@@ -24,6 +23,7 @@ import {
   questionOf,
 } from '../learning/mistakes.ts';
 import { asMistake, mistakesInTalk, mistakesInText } from '../learning/reading.ts';
+import { mine } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import type { Extraction, Notebook, Person } from '../records.ts';
 

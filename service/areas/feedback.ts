@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
-import { permitted } from '../base/access.ts';
 import {
   active,
   bodyOf,
@@ -12,10 +11,11 @@ import {
   type Visit,
 } from '../base/http.ts';
 import { notebooksOf } from '../learning/mistakes.ts';
+import { permitted } from '../people/access.ts';
+import { maskedContact } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { Mistake } from '../records.ts';
 import { classroomsOf, mayTeach, studentsOf, teachesStudent } from '../school/classrooms.ts';
-import { maskedContact } from './accounts.ts';
 import { describedMistake } from './notebooks.ts';
 
 /** What teachers write on the mistakes of their own students. */

@@ -1,6 +1,5 @@
 import { randomBytes } from 'node:crypto';
 import { type Context, Hono } from 'hono';
-import { accessOf } from '../base/access.ts';
 import {
   active,
   administrator,
@@ -14,8 +13,7 @@ import {
 import { fingerprint, hashPassword } from '../base/passwords.ts';
 import { endOtherSessions, endSession } from '../base/sessions.ts';
 import { takeSecret } from '../base/vault.ts';
-import type { Platform } from '../platform.ts';
-import type { Person } from '../records.ts';
+import { accessOf } from '../people/access.ts';
 import {
   accountOf,
   cleanEmail,
@@ -32,9 +30,11 @@ import {
   requirePassword,
   sessionAnswer,
   welcome,
-} from './accounts.ts';
-import { sendCode } from './codeMessages.ts';
-import { keepPicture } from './pictures.ts';
+} from '../people/accounts.ts';
+import { sendCode } from '../people/codeMessages.ts';
+import { keepPicture } from '../people/pictures.ts';
+import type { Platform } from '../platform.ts';
+import type { Person } from '../records.ts';
 
 /** Signing in and registering by e-mail, and one's own login. */
 export function identity(platform: Platform) {

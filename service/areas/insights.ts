@@ -2,8 +2,8 @@ import { type Context, Hono } from 'hono';
 import { catalogueFor } from '../answers/catalogue.ts';
 import type { CountedAnswer, CountedChat } from '../answers/usage.ts';
 import { administrator, now, recordOf, textOf, type Visit } from '../base/http.ts';
+import { emailOf } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
-import { emailOf } from './accounts.ts';
 
 const HOUR = 3600;
 const DAY = 24 * HOUR;

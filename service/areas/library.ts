@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
-import { mayUse, mine, permitted, ruleFrom } from '../base/access.ts';
+import { emptyBase, removeBase } from '../answers/knowledgeBases.ts';
 import { archiveOf } from '../base/archive.ts';
 import {
   active,
@@ -13,6 +13,7 @@ import {
   type Visit,
 } from '../base/http.ts';
 import { forgetPassages, readPassages, rereadAll } from '../base/passages.ts';
+import { mayUse, mine, permitted, ruleFrom } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import { FILE_FACTS, type FileFacts, type KnowledgeBase, type Person } from '../records.ts';
 
@@ -167,7 +168,7 @@ export function library(platform: Platform) {
       .post('/:id/reset', (c) => {
         const base = writable(c);
         return store.together(() => {
-          empty(platform, base);
+          emptyBase(platform, base);
           return change(c, base, { file_ids: [] });
         });
       })
@@ -196,24 +197,4 @@ const ORDERS: Record<string, (one: FileFacts, other: FileFacts) => number> = {
 function requireName(c: Context, name: unknown) {
   const title = textOf(name).trim();
   return title || refuse(c, 400, '请输入知识库名称。', 'Please enter a name.');
-}
-
-/** Files that were uploaded for this knowledge base go with it, unless another one holds them. */
-function empty(platform: Platform, base: KnowledgeBase) {
-  const { contents, knowledgeBases, resources } = platform;
-  forgetPassages(platform, base.id);
-  const others = knowledgeBases.all().filter(({ id }) => id !== base.id);
-  const inUse = new Set(others.flatMap(({ file_ids }) => file_ids));
-  for (const id of base.file_ids) {
-    if (inUse.has(id) || resources.get(id)?.meta.knowledge_id !== base.id) continue;
-    resources.delete(id);
-    contents.delete(id);
-  }
-}
-
-export function removeBase(platform: Platform, base: KnowledgeBase) {
-  platform.store.together(() => {
-    empty(platform, base);
-    platform.knowledgeBases.delete(base.id);
-  });
 }

@@ -10,20 +10,20 @@ import {
   type Visit,
 } from '../base/http.ts';
 import { closeSession, endSession, isOpen } from '../base/sessions.ts';
-import type { Platform } from '../platform.ts';
-import type { Person, Session } from '../records.ts';
+import { isLastAdministrator, removePerson } from '../leaving.ts';
 import {
   maskPhone,
   requireCaptcha,
   requireEmail,
   requireOwnPassword,
   requirePhone,
-} from './accounts.ts';
-import { sendCode } from './codeMessages.ts';
+} from '../people/accounts.ts';
+import { sendCode } from '../people/codeMessages.ts';
+import { keepPicture, picturePath, storePicture } from '../people/pictures.ts';
+import type { Platform } from '../platform.ts';
+import type { Person, Session } from '../records.ts';
 import { changePassword } from './identity.ts';
-import { isLastAdministrator, removePerson } from './leaving.ts';
 import { bindEmail, bindPhone } from './phoneAuth.ts';
-import { keepPicture, picturePath, storePicture } from './pictures.ts';
 
 const CONFIRMATION = 'DELETE';
 

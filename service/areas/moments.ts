@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
-import { mine, permitted } from '../base/access.ts';
 import {
   active,
   bodyOf,
@@ -20,6 +19,7 @@ import {
   serveMomentPicture,
   storePicture,
 } from '../community/pictures.ts';
+import { mine, permitted } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import type { Moment, Notice } from '../records.ts';
 

@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
-import { mine } from '../base/access.ts';
 import {
   active,
   bodyOf,
@@ -17,6 +16,7 @@ import { addMistake, newNotebook, notebooksOf, questionKey } from '../learning/m
 import { knowledgePointsOf } from '../learning/report.ts';
 import { isDue, isRating, reviewed, reviewOrder } from '../learning/spacing.ts';
 import { moreLike } from '../learning/variants.ts';
+import { mine } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import type { Mistake, Notebook } from '../records.ts';
 import { newFolder, removeFolder } from './collections.ts';

@@ -1,6 +1,6 @@
 import { type Context, Hono } from 'hono';
-import { mine } from '../base/access.ts';
 import { active, bodyOf, now, textOf, type Visit } from '../base/http.ts';
+import { mine } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import type { Notice } from '../records.ts';
 

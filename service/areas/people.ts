@@ -12,8 +12,7 @@ import {
 } from '../base/http.ts';
 import { hashPassword } from '../base/passwords.ts';
 import { endOtherSessions } from '../base/sessions.ts';
-import type { Platform } from '../platform.ts';
-import type { Person } from '../records.ts';
+import { isLastAdministrator, removePerson } from '../leaving.ts';
 import {
   cleanEmail,
   cleanPhone,
@@ -24,9 +23,10 @@ import {
   requireFreeLogin,
   requirePassword,
   userOf,
-} from './accounts.ts';
-import { isLastAdministrator, removePerson } from './leaving.ts';
-import { keepPicture, picturePath, servePicture } from './pictures.ts';
+} from '../people/accounts.ts';
+import { keepPicture, picturePath, servePicture } from '../people/pictures.ts';
+import type { Platform } from '../platform.ts';
+import type { Person } from '../records.ts';
 
 const PAGE_SIZE = 30;
 /** Characters that a person's settings may have: every search for people reads them all. */

@@ -2,8 +2,7 @@ import { type Context, Hono } from 'hono';
 import { captchaImage, captchaText } from '../base/captcha.ts';
 import { active, bodyOf, type Json, refuse, speaksChinese, type Visit } from '../base/http.ts';
 import { endOtherSessions, startSession } from '../base/sessions.ts';
-import type { Platform } from '../platform.ts';
-import type { Person } from '../records.ts';
+import { inherit } from '../leaving.ts';
 import {
   cleanPhone,
   enrol,
@@ -22,10 +21,11 @@ import {
   requirePhone,
   sessionAnswer,
   welcome,
-} from './accounts.ts';
-import { sendCode } from './codeMessages.ts';
+} from '../people/accounts.ts';
+import { sendCode } from '../people/codeMessages.ts';
+import type { Platform } from '../platform.ts';
+import type { Person } from '../records.ts';
 import { resetPassword } from './identity.ts';
-import { inherit } from './leaving.ts';
 
 const PURPOSES = ['login', 'register', 'reset', 'bind'];
 

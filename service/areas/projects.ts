@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
-import { mine } from '../base/access.ts';
 import { active, bodyOf, type Json, now, refuse, textOf, type Visit } from '../base/http.ts';
+import { mine } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import type { Project } from '../records.ts';
 import { newFolder, removeFolder } from './collections.ts';

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
 import { streamSSE } from 'hono/streaming';
 import { getMimeType } from 'hono/utils/mime';
-import { mayUseFile, permitted } from '../base/access.ts';
+import { textIn } from '../base/fileText.ts';
 import {
   active,
   administrator,
@@ -18,8 +18,8 @@ import {
   textOf,
   type Visit,
 } from '../base/http.ts';
-import { textIn } from '../base/fileText.ts';
 import { emptyIndex, rereadFile } from '../base/passages.ts';
+import { mayUseFile, permitted } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import type { Resource } from '../records.ts';
 

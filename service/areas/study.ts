@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
-import { mayUse, mayUseFile, mine, permitted } from '../base/access.ts';
 import { active, bodyOf, type Json, now, refuse, textOf, type Visit } from '../base/http.ts';
+import type { Collection } from '../base/store.ts';
 import { gradeHomework } from '../learning/homework.ts';
 import { fileMistakes } from '../learning/mistakes.ts';
-import { makeQuestions, materialOf, wishesOf } from '../learning/questions.ts';
 import { LETTERS, practiseWith, submitPractice, weakPointsOf } from '../learning/practice.ts';
+import { makeQuestions, materialOf, wishesOf } from '../learning/questions.ts';
 import { reportOf } from '../learning/report.ts';
-import type { Collection } from '../base/store.ts';
+import { mayUse, mayUseFile, mine, permitted } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import type { Project, Quiz, Submission } from '../records.ts';
 

@@ -17,8 +17,8 @@ import {
   textOf,
   type Visit,
 } from '../base/http.ts';
+import { cleanEmail } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
-import { cleanEmail } from './accounts.ts';
 
 /** What a module of `service/base` makes of the data, in a thread that can be given up. */
 function madeBy<Result>(module: string, workerData: unknown, seconds: number): Promise<Result> {

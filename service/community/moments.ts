@@ -1,6 +1,6 @@
+import { picturePath } from '../people/pictures.ts';
 import type { Platform } from '../platform.ts';
 import { type Moment, type Person, PERSON_FACTS } from '../records.ts';
-import { picturePath } from '../areas/pictures.ts';
 import { momentPicturePath, removePictures } from './pictures.ts';
 
 /** Whether somebody may read a moment. Administrators see no more than others. */

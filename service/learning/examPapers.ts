@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Context } from 'hono';
-import { mayUse, mine, permitted } from '../base/access.ts';
 import { type Json, refuse, textOf, type Visit } from '../base/http.ts';
+import { mayUse, mine, permitted } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import type { Exam, ExamQuestion, Notebook } from '../records.ts';
 import { optionsOf, questionKey, questionOf } from './mistakes.ts';

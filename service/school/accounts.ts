@@ -1,5 +1,5 @@
 import { randomInt, randomUUID } from 'node:crypto';
-import { newPerson } from '../areas/accounts.ts';
+import { newPerson } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { Person, SchoolProfile } from '../records.ts';
 import { mayUse, type Power } from './delegations.ts';

@@ -1,4 +1,4 @@
-import { maskPhone } from '../areas/accounts.ts';
+import { maskPhone } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import {
   type Membership,

@@ -1,6 +1,6 @@
 import { csvFileText, parseCsv } from '../../src/base/csv.ts';
-import { maskPhone, personByEmail, personByPhone } from '../areas/accounts.ts';
 import type { Json } from '../base/http.ts';
+import { maskPhone, personByEmail, personByPhone } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { Classroom, ClassroomRole } from '../records.ts';
 import { roleIn } from './classrooms.ts';

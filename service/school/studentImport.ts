@@ -1,5 +1,5 @@
 import { numberedCsvRows } from '../../src/base/csv.ts';
-import { cleanEmail, cleanPhone } from '../areas/accounts.ts';
+import { cleanEmail, cleanPhone } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { Person, SchoolClass } from '../records.ts';
 import { keepProfile, openAccount } from './accounts.ts';

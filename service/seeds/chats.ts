@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { ownThoughts } from '../answers/afterthoughts.ts';
+import { createChat, shareChat } from '../answers/chats.ts';
 import { replyTo } from '../answers/demo/reply.ts';
-import { createChat, shareChat } from '../areas/chats.ts';
 import { type Json, now } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';

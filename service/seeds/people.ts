@@ -1,5 +1,5 @@
-import { newPerson } from '../areas/accounts.ts';
 import { now } from '../base/http.ts';
+import { newPerson } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';
 

@@ -1,9 +1,9 @@
-import { linkMessages } from './chats.ts';
+import { createChat } from '../answers/chats.ts';
 import { newFolder } from '../areas/collections.ts';
-import { createChat } from '../areas/chats.ts';
 import type { Json } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { PracticeQuestion, Project, Quiz, Submission } from '../records.ts';
+import { linkMessages } from './chats.ts';
 import { world } from './world.ts';
 
 interface SeededProject extends Omit<Project, 'folder_id'> {

@@ -1,4 +1,4 @@
-import { newPerson } from '../areas/accounts.ts';
+import { newPerson } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type {
   AuditEntry,

@@ -1,6 +1,6 @@
+import { createChat } from '../../service/answers/chats.ts';
 import { createService } from '../../service/app.ts';
-import { newPerson } from '../../service/areas/accounts.ts';
-import { createChat } from '../../service/areas/chats.ts';
+import { newPerson } from '../../service/people/accounts.ts';
 import { type Figure, median } from './figure.ts';
 
 const PUPILS = 30;

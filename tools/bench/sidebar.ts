@@ -1,5 +1,5 @@
 import type { Browser, Page } from 'playwright-core';
-import { createChat } from '../../service/areas/chats.ts';
+import { createChat } from '../../service/answers/chats.ts';
 import type { Platform } from '../../service/platform.ts';
 import { startClient } from './client.ts';
 import type { Figure } from './figure.ts';

@@ -1,7 +1,7 @@
 import { resolve } from 'node:path';
 import type { Browser, Request } from 'playwright-core';
+import { createChat } from '../../service/answers/chats.ts';
 import { createService } from '../../service/app.ts';
-import { createChat } from '../../service/areas/chats.ts';
 import type { Platform } from '../../service/platform.ts';
 import { run } from '../run.ts';
 import { startClient } from './client.ts';

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { isRecord, type Json, now, textOf } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Chat } from '../records.ts';
-import { documentContentId } from '../liveDocuments.ts';
+import { documentContentId } from './liveDocuments.ts';
 
 /** A row of the chat lists. */
 export const rowOf = ({

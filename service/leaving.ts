@@ -1,12 +1,12 @@
-import { isRecord, type Json } from '../base/http.ts';
-import { endOtherSessions } from '../base/sessions.ts';
-import { Collection } from '../base/store.ts';
-import { forgetInMoments } from '../community/moments.ts';
-import type { Platform } from '../platform.ts';
-import type { Person } from '../records.ts';
-import { removeChat } from './chats.ts';
-import { removeBase } from './library.ts';
-import { movePicture } from './pictures.ts';
+import { removeChat } from './answers/chats.ts';
+import { removeBase } from './answers/knowledgeBases.ts';
+import { isRecord, type Json } from './base/http.ts';
+import { endOtherSessions } from './base/sessions.ts';
+import { Collection } from './base/store.ts';
+import { forgetInMoments } from './community/moments.ts';
+import { movePicture } from './people/pictures.ts';
+import type { Platform } from './platform.ts';
+import type { Person } from './records.ts';
 
 /** Nobody could open the administration again. */
 export function isLastAdministrator(platform: Platform, { id }: Person) {

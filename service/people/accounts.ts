@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import type { Context } from 'hono';
-import { accessOf } from '../base/access.ts';
 import { CODE } from '../base/guesses.ts';
 import { type Json, now, refuse, textOf, type Visit } from '../base/http.ts';
 import { hashPassword, isAcceptablePassword, isPassword } from '../base/passwords.ts';
 import { markOf, startSession } from '../base/sessions.ts';
 import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';
+import { accessOf } from './access.ts';
 import { keepPicture, picturePath } from './pictures.ts';
 
 /** Accounts without an e-mail address get one that no mail reaches. */

@@ -1,7 +1,7 @@
 import type { Server, Socket } from 'socket.io';
 import * as Y from 'yjs';
-import { isRecord, textOf } from './base/http.ts';
-import type { Platform } from './platform.ts';
+import { isRecord, textOf } from '../base/http.ts';
+import type { Platform } from '../platform.ts';
 
 /** What the service answers with while a document holds nothing. */
 const EMPTY = new Uint8Array([0, 0]);

@@ -1,9 +1,17 @@
 import type { Context } from 'hono';
+import {
+  incomplete,
+  isRecord,
+  type Json,
+  notFound,
+  recordOf,
+  refuse,
+  type Visit,
+} from '../base/http.ts';
+import type { Collection, Identified } from '../base/store.ts';
 import type { Platform } from '../platform.ts';
 import type { Person, Resource } from '../records.ts';
 import { teaches } from '../school/rights.ts';
-import { incomplete, isRecord, type Json, notFound, recordOf, refuse, type Visit } from './http.ts';
-import type { Collection, Identified } from './store.ts';
 
 interface Guarded {
   owner?: unknown;

@@ -1,0 +1,23 @@
+import { forgetPassages } from '../base/passages.ts';
+import type { Platform } from '../platform.ts';
+import type { KnowledgeBase } from '../records.ts';
+
+/** Files that were uploaded for this knowledge base go with it, unless another one holds them. */
+export function emptyBase(platform: Platform, base: KnowledgeBase) {
+  const { contents, knowledgeBases, resources } = platform;
+  forgetPassages(platform, base.id);
+  const others = knowledgeBases.all().filter(({ id }) => id !== base.id);
+  const inUse = new Set(others.flatMap(({ file_ids }) => file_ids));
+  for (const id of base.file_ids) {
+    if (inUse.has(id) || resources.get(id)?.meta.knowledge_id !== base.id) continue;
+    resources.delete(id);
+    contents.delete(id);
+  }
+}
+
+export function removeBase(platform: Platform, base: KnowledgeBase) {
+  platform.store.together(() => {
+    emptyBase(platform, base);
+    platform.knowledgeBases.delete(base.id);
+  });
+}
