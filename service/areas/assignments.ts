@@ -4,7 +4,7 @@ import { active, bodyOf, incomplete, now, refuse, textOf, type Visit } from '../
 import { permitted } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import { mayTeach, roleIn } from '../school/classrooms.ts';
-import { log } from '../school/classwork.ts';
+import { logClassroom } from '../school/classwork.ts';
 
 const DAY = 86_400;
 
@@ -37,7 +37,7 @@ export function classAssignments(platform: Platform) {
           classroomTasks.change(task.id, { due_at: due });
         }
         const action = closed === true ? 'assignment.close' : 'assignment.extend';
-        log(platform, c.var.person, assignment.classroom_id, action, assignment.title);
+        logClassroom(platform, c.var.person, assignment.classroom_id, action, assignment.title);
         return assignments.change(assignment.id, { due_at: due, payload: { closed: isClosed } });
       });
       return c.json(changed);

@@ -30,10 +30,10 @@ import {
 import {
   dashboardOf,
   figuresOf,
-  log,
+  logClassroom,
   needsAttention,
   progressOf,
-  tell,
+  notify,
   type Work,
   workOf,
 } from '../school/classwork.ts';
@@ -168,7 +168,7 @@ export function classrooms(platform: Platform) {
       created_at: now(),
       ...fields,
     });
-    tell(
+    notify(
       platform,
       studentsOf(platform, room).map(({ user_id }) => user_id),
       { title: task.title, text: task.description, link: `/classroom/${room.id}?tab=tasks` },
@@ -242,7 +242,7 @@ export function classrooms(platform: Platform) {
         rooms.delete(room.id);
         return notFound(c);
       }
-      log(platform, c.var.person, room.id, 'classroom.create');
+      logClassroom(platform, c.var.person, room.id, 'classroom.create');
       return c.json(describedClassroom(platform, c.var.person, room));
     })
     .post('/join', async (c) => {
@@ -259,7 +259,7 @@ export function classrooms(platform: Platform) {
       }
       if (!roleIn(platform, c.var.person, room)) {
         addMember(room, c.var.person.id, 'student');
-        log(platform, c.var.person, room.id, 'member.join', c.var.person.name);
+        logClassroom(platform, c.var.person, room.id, 'member.join', c.var.person.name);
       }
       return c.json(describedClassroom(platform, c.var.person, room));
     })
@@ -331,8 +331,9 @@ export function classrooms(platform: Platform) {
         ...(description !== undefined && { description: textOf(description).trim() }),
         ...(typeof archived === 'boolean' && { archived }),
       });
-      if (title !== room.name) log(platform, c.var.person, room.id, 'classroom.rename', title);
-      if (archived === true) log(platform, c.var.person, room.id, 'classroom.archive');
+      if (title !== room.name)
+        logClassroom(platform, c.var.person, room.id, 'classroom.rename', title);
+      if (archived === true) logClassroom(platform, c.var.person, room.id, 'classroom.archive');
       return c.json(describedClassroom(platform, c.var.person, changed));
     })
     .delete('/:id', (c) => {
@@ -357,12 +358,12 @@ export function classrooms(platform: Platform) {
       const { id, name } = c.var.person;
       if (room.owner_id === id || !roleIn(platform, c.var.person, room)) return notFound(c);
       changeMember(room, id, { status: 'removed' });
-      log(platform, c.var.person, room.id, 'member.leave', name);
+      logClassroom(platform, c.var.person, room.id, 'member.leave', name);
       return c.json(true);
     })
     .post('/:id/invite-code/rotate', (c) => {
       const room = managed(c);
-      log(platform, c.var.person, room.id, 'classroom.invite_code.rotate');
+      logClassroom(platform, c.var.person, room.id, 'classroom.invite_code.rotate');
       return c.json(
         describedClassroom(
           platform,
@@ -427,7 +428,7 @@ export function classrooms(platform: Platform) {
       if (!ROLES.includes(role as ClassroomRole)) return incomplete(c);
       if (person.id === room.owner_id) return c.json(true);
       changeMember(room, person.id, { role: role as ClassroomRole, status: 'active' });
-      log(platform, c.var.person, room.id, 'member.add', person.name);
+      logClassroom(platform, c.var.person, room.id, 'member.add', person.name);
       return c.json(true);
     })
     .patch('/:id/members/:member', async (c) => {
@@ -438,10 +439,10 @@ export function classrooms(platform: Platform) {
       const name = nameOf(member.user_id);
       if (status === 'removed') {
         changeMember(room, member.user_id, { status });
-        log(platform, c.var.person, room.id, 'member.remove', name);
+        logClassroom(platform, c.var.person, room.id, 'member.remove', name);
       } else if (ROLES.includes(role as ClassroomRole)) {
         changeMember(room, member.user_id, { role: role as ClassroomRole });
-        log(platform, c.var.person, room.id, 'member.role', name);
+        logClassroom(platform, c.var.person, room.id, 'member.role', name);
       } else return incomplete(c);
       return c.json(true);
     })
@@ -480,7 +481,7 @@ export function classrooms(platform: Platform) {
           return { ...row, status: row.status === 'pending_invite' ? row.status : 'imported' };
         });
         const count = rows.filter(({ status }) => status === 'imported').length;
-        log(platform, c.var.person, room.id, 'member.import', String(count));
+        logClassroom(platform, c.var.person, room.id, 'member.import', String(count));
         return rosterImports.change(job.id, { rows, status: 'committed' });
       });
       return c.json(describedImport(committed));
@@ -498,7 +499,7 @@ export function classrooms(platform: Platform) {
         due_at: dueIn(form),
         payload: recordOf(form.payload),
       });
-      log(platform, c.var.person, room.id, 'task.publish', task.title);
+      logClassroom(platform, c.var.person, room.id, 'task.publish', task.title);
       return c.json(task);
     })
     .patch('/:id/tasks/:task', async (c) => {
@@ -508,14 +509,14 @@ export function classrooms(platform: Platform) {
       const changed = classroomTasks.change(task.id, { title: titleIn(c, form) });
       const assignment = assignments.get(task.resource_id ?? '');
       if (assignment) assignments.change(assignment.id, { title: changed.title });
-      log(platform, c.var.person, room.id, 'task.rename', changed.title);
+      logClassroom(platform, c.var.person, room.id, 'task.rename', changed.title);
       return c.json(changed);
     })
     .delete('/:id/tasks/:task', (c) => {
       const room = taught(c);
       const { id, title } = taskIn(c, room);
       classroomTasks.delete(id);
-      log(platform, c.var.person, room.id, 'task.cancel', title);
+      logClassroom(platform, c.var.person, room.id, 'task.cancel', title);
       return c.json(true);
     })
     .post('/:id/tasks/:task/complete', async (c) => {
@@ -540,12 +541,12 @@ export function classrooms(platform: Platform) {
         .filter((id) => !task.not_for_user_ids?.includes(id))
         .filter((id) => !progress.has(id) || progress.get(id) === 'in_progress');
       const link = `/classroom/${room.id}?tab=tasks`;
-      tell(platform, late, {
+      notify(platform, late, {
         title: task.title,
         text: textOf(note).trim() || task.description,
         link,
       });
-      log(platform, c.var.person, room.id, 'task.remind', task.title);
+      logClassroom(platform, c.var.person, room.id, 'task.remind', task.title);
       return c.json({ reminded_count: late.length });
     })
     .post('/:id/assignments', async (c) => {
@@ -573,7 +574,7 @@ export function classrooms(platform: Platform) {
           due_at: made.due_at,
           payload: { publisher_type: 'assignment' },
         });
-        log(platform, c.var.person, room.id, 'assignment.publish', title);
+        logClassroom(platform, c.var.person, room.id, 'assignment.publish', title);
         return made;
       });
       return c.json(assignment);
@@ -618,7 +619,7 @@ export function classrooms(platform: Platform) {
           created_at: now(),
         });
         const link = `/classroom/${room.id}`;
-        tell(platform, recipients, { title, text: content, link, classroom_notice_id: sent.id });
+        notify(platform, recipients, { title, text: content, link, classroom_notice_id: sent.id });
         if (form.create_task === true && scope !== 'staff') {
           const students = studentsOf(platform, room).map(({ user_id }) => user_id);
           classroomTasks.put({
@@ -638,7 +639,7 @@ export function classrooms(platform: Platform) {
             created_at: now(),
           });
         }
-        log(platform, c.var.person, room.id, 'notification.send', title);
+        logClassroom(platform, c.var.person, room.id, 'notification.send', title);
         return sent;
       });
       return c.json(notice);
@@ -648,7 +649,7 @@ export function classrooms(platform: Platform) {
       const notice = classroomNotices.get(c.req.param('notice'));
       if (notice?.classroom_id !== room.id) return notFound(c);
       store.together(() => withdraw(notice.id));
-      log(platform, c.var.person, room.id, 'notification.withdraw', notice.title);
+      logClassroom(platform, c.var.person, room.id, 'notification.withdraw', notice.title);
       return c.json(true);
     });
 

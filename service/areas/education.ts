@@ -18,7 +18,7 @@ import type { Platform } from '../platform.ts';
 import type { ParentBinding, Person } from '../records.ts';
 import { mayRunAccount, newPassword, openAccount } from '../school/accounts.ts';
 import { refusalOf } from '../school/aiAccess.ts';
-import { tell } from '../school/classwork.ts';
+import { notify } from '../school/classwork.ts';
 import { delegationsOf, hasOpenedEnough, mayUse, type Power } from '../school/delegations.ts';
 import { log, type SchoolAction } from '../school/logs.ts';
 import { resumePlaces } from '../school/members.ts';
@@ -190,7 +190,7 @@ export function education(platform: Platform) {
       });
       if (known?.status !== 'active') {
         note(c, 'parent.bind', school_id, student);
-        tell(platform, [parent.id], {
+        notify(platform, [parent.id], {
           title: `已绑定${student.name}`,
           text: '现在可以在家庭视图里查看孩子的学习情况。',
           link: '/family',

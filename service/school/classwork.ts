@@ -116,7 +116,7 @@ export const needsAttention = (platform: Platform, work: Work) =>
     .toSorted((one, other) => one.task_completion_rate - other.task_completion_rate);
 
 /** Tells people about something in their classroom. */
-export function tell(
+export function notify(
   { notices }: Platform,
   people: string[],
   notice: Pick<Notice, 'title' | 'text' | 'link' | 'classroom_notice_id'>,
@@ -134,7 +134,7 @@ export function tell(
   }
 }
 
-export function log(
+export function logClassroom(
   { classroomLogs }: Platform,
   { id }: Person,
   classroom_id: string,
@@ -176,12 +176,12 @@ export function examTask(platform: Platform, person: Person, exam: Exam) {
     created_at: now(),
   });
   const room = platform.classrooms.get(classroom_id);
-  tell(platform, room ? studentsOf(platform, room).map(({ user_id }) => user_id) : [], {
+  notify(platform, room ? studentsOf(platform, room).map(({ user_id }) => user_id) : [], {
     title: exam.title,
     text: exam.description,
     link: `/classroom/${classroom_id}?tab=exams`,
   });
-  log(platform, person, classroom_id, 'exam.publish', exam.title);
+  logClassroom(platform, person, classroom_id, 'exam.publish', exam.title);
 }
 
 /** Takes an exam out of all classrooms, or out of all but one. */
