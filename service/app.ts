@@ -27,12 +27,7 @@ import { library } from './areas/library.ts';
 import { me } from './areas/me.ts';
 import { moments } from './areas/moments.ts';
 import { notebooks, reviews } from './areas/notebooks.ts';
-import {
-  announceNotices,
-  engagement,
-  learningNotices,
-  notifications,
-} from './areas/notifications.ts';
+import { engagement, learningNotices, notifications } from './areas/notifications.ts';
 import { people } from './areas/people.ts';
 import { phoneAuth } from './areas/phoneAuth.ts';
 import { projects } from './areas/projects.ts';
@@ -56,7 +51,7 @@ import { Store } from './base/store.ts';
 import { Vault } from './base/vault.ts';
 import { client } from './client.ts';
 import type { Options, Platform } from './platform.ts';
-import { Realtime } from './realtime.ts';
+import { announceNotices, Realtime } from './realtime.ts';
 import { openCollections } from './records.ts';
 import { seed } from './seeds/seed.ts';
 import { Settings } from './settings.ts';

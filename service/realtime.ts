@@ -120,3 +120,17 @@ export class Realtime {
 }
 
 const roomOf = (personId: string) => `person:${personId}`;
+
+/** Every page of a person learns at once that their notices changed; many changes are one piece of news. */
+export function announceNotices({ notices, realtime }: Platform) {
+  const people = new Set<string>();
+  notices.onChange = ({ owner }) => {
+    if (!people.size) {
+      setImmediate(() => {
+        for (const person of people) realtime.send(person, 'tarnis:notifications', {});
+        people.clear();
+      });
+    }
+    people.add(owner);
+  };
+}

@@ -13,25 +13,41 @@ const BELOW_SUBJECTS = [
 const ABOVE_SUBJECTS = [/^(app\/layouts|gallery)\//, /^routes\//];
 
 /** Every other folder is a subject. Styles and single files at the top belong to none. */
-const LAYERS = [
+const CLIENT = [
   ...BELOW_SUBJECTS,
   /^(?!app\/layouts|gallery|routes|styles)\w+\//,
   ...ABOVE_SUBJECTS,
 ];
 
-const layerOf = (path) => LAYERS.findIndex((layer) => layer.test(path));
+/** Single files at the top hold together what all floors share. */
+const SERVICE = [
+  /^base\//,
+  /^people\//,
+  /^answers\//,
+  /^school\//,
+  /^learning\//,
+  /^community\//,
+  /^seeds\//,
+  /^areas\//,
+];
+
+const floorIn = (floors, path) => floors.findIndex((floor) => floor.test(path));
 
 const layers = {
   create(context) {
-    const file = context.filename.replaceAll('\\', '/').split('/src/')[1];
+    const [, part, file] =
+      /\/(src|service)\/(.+)$/.exec(context.filename.replaceAll('\\', '/')) ?? [];
     if (!file || file.endsWith('.test.ts')) return {};
-    const own = layerOf(file);
+    const floors = part === 'src' ? CLIENT : SERVICE;
+    const own = floorIn(floors, file);
     const check = (node) => {
       const target = node.source?.value;
       if (typeof target !== 'string' || node.importKind === 'type') return;
-      if (target.startsWith('.') && !file.startsWith('routes/'))
+      if (part === 'src' && target.startsWith('.') && !file.startsWith('routes/'))
         context.report({ node, message: 'Use the full name: #folder/file.ts' });
-      if (own >= 0 && target.startsWith('#') && layerOf(target.slice(1)) > own)
+      if (own < 0 || !/^[#.]/.test(target)) return;
+      const path = new URL(target.replace('#', '/'), `file:///${file}`).pathname.slice(1);
+      if (floorIn(floors, path) > own)
         context.report({ node, message: `${target} stands above: load it with import()` });
     };
     return {

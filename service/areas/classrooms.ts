@@ -37,7 +37,7 @@ import {
   type Work,
   workOf,
 } from '../school/classwork.ts';
-import { masteryOf, weakPointsOf } from '../school/mastery.ts';
+import { masteryOf, classWeakPoints } from '../school/mastery.ts';
 import { findPerson, readRoster, ROLES, ROSTER_TEMPLATE } from '../school/roster.ts';
 
 const DAY = 86_400;
@@ -73,7 +73,7 @@ const wordsOf = ({ action, subject = '', summary }: ClassroomLog, isChinese: boo
   summary ?? LOG_WORDS[action]?.[isChinese ? 0 : 1].replace('{}', () => subject);
 
 /** A classroom as its people see it: the code that lets others in is for those who manage it. */
-export const describedClassroom = (
+const describedClassroom = (
   platform: Platform,
   person: Person,
   { invite_code, ...room }: Classroom,
@@ -295,7 +295,7 @@ export function classrooms(platform: Platform) {
           ...dashboardOf(platform, room, work),
           task_count: tasks.length,
           ...(teaches && { needs_attention: needsAttention(platform, work) }),
-          top_weak_points: weakPointsOf(platform, work),
+          top_weak_points: classWeakPoints(platform, work),
         },
         permissions: {
           manage_members: manages,

@@ -1,6 +1,5 @@
-import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
-import { removeChat } from '../answers/chats.ts';
+import { familyOf, newFolder, removeFolder } from '../answers/folders.ts';
 import {
   active,
   bodyOf,
@@ -78,46 +77,6 @@ export function collections(platform: Platform) {
       removeFolder(platform, folder, c.req.query('delete_contents') === 'true');
       return c.json(true);
     });
-}
-
-/** Removes a folder with all folders inside it. Their chats stay, outside any folder, unless they go too. */
-export function removeFolder(platform: Platform, folder: Folder, withChats = false) {
-  const { chats, folders, store } = platform;
-  store.together(() => {
-    for (const id of familyOf(platform, folder)) {
-      for (const chat of chats.all({ owner: folder.owner, folder_id: id })) {
-        if (withChats) removeChat(platform, chat);
-        else chats.change(chat.id, { folder_id: null });
-      }
-      folders.delete(id);
-    }
-  });
-}
-
-export function newFolder({ folders }: Platform, owner: string, name: string, fields = {}): Folder {
-  const created_at = now();
-  return folders.put({
-    id: randomUUID(),
-    owner,
-    name,
-    parent_id: null,
-    is_expanded: false,
-    meta: {},
-    data: {},
-    created_at,
-    updated_at: created_at,
-    ...fields,
-  });
-}
-
-/** The folder's id with those of all folders inside it. */
-export function familyOf({ folders }: Platform, { id, owner }: Folder) {
-  const family = new Set([id]);
-  const all = folders.all({ owner });
-  for (const member of family) {
-    for (const folder of all) if (folder.parent_id === member) family.add(folder.id);
-  }
-  return family;
 }
 
 const filesIn = (data: unknown) => {

@@ -11,6 +11,7 @@ import {
   tagOf,
 } from '../answers/chats.ts';
 import { searchChats } from '../answers/chatSearch.ts';
+import { familyOf } from '../answers/folders.ts';
 import {
   active,
   administrator,
@@ -30,7 +31,6 @@ import type { Selection } from '../base/store.ts';
 import { mine } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import type { Chat } from '../records.ts';
-import { familyOf } from './collections.ts';
 
 const PAGE_SIZE = 60;
 

@@ -14,19 +14,20 @@ import { hashPassword } from '../base/passwords.ts';
 import { endOtherSessions } from '../base/sessions.ts';
 import { isLastAdministrator } from '../leaving.ts';
 import { personByEmail, requireEmail, requireFreeLogin } from '../people/accounts.ts';
+import { placesOf } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import type { ParentBinding, Person } from '../records.ts';
-import { mayRunAccount, newPassword, openAccount } from '../school/accounts.ts';
+import { mayRunAccount, newPassword, openSchoolAccount } from '../school/accounts.ts';
 import { refusalOf } from '../school/aiAccess.ts';
 import { notify } from '../school/classwork.ts';
-import { delegationsOf, hasOpenedEnough, mayUse, type Power } from '../school/delegations.ts';
+import { delegationsOf, hasOpenedEnough, hasPower, type Power } from '../school/delegations.ts';
 import { log, type SchoolAction } from '../school/logs.ts';
 import { resumePlaces } from '../school/members.ts';
 import { consoleTreeFor } from '../school/organisation.ts';
-import { maySchool, placesOf, snapshotOf } from '../school/rights.ts';
+import { maySchool, requireRight, snapshotOf } from '../school/rights.ts';
 import { isSchoolRole } from '../school/templates.ts';
 import { educationConsole } from './educationConsole.ts';
-import { requireRight, schools } from './schools.ts';
+import { schools } from './schools.ts';
 
 const RELATIONS = ['father', 'mother', 'guardian', 'other'];
 
@@ -92,7 +93,7 @@ export function education(platform: Platform) {
           'You have created all the accounts you may this month. Ask the principal of the school.',
         );
       }
-      if (!mayUse(platform, c.var.person, 'create_student', { school_id, class_ids }))
+      if (!hasPower(platform, c.var.person, 'create_student', { school_id, class_ids }))
         requireRight(c, platform, 'school.member.manage', { school_id });
       const name = textOf(form.name).trim();
       if (!name) refuse(c, 400, '请填写姓名。', 'Please enter a name.');
@@ -110,7 +111,7 @@ export function education(platform: Platform) {
         return c.json({ user: { id: made.id, email, name }, initial_password });
       }
       requireFreeLogin(c, platform, { email });
-      const account = openAccount(platform, c.var.person, {
+      const account = openSchoolAccount(platform, c.var.person, {
         login: {
           name,
           email,

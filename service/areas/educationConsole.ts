@@ -13,17 +13,16 @@ import {
 } from '../base/http.ts';
 import type { Collection, Identified } from '../base/store.ts';
 import { personByEmail } from '../people/accounts.ts';
+import { isStaff } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
-import { PERSON_FACTS, type Person, type SensitiveWord, type TimeRule } from '../records.ts';
-import { delegationsOf, mayUse, type Power, POWERS } from '../school/delegations.ts';
+import { type Person, PERSON_FACTS, type SensitiveWord, type TimeRule } from '../records.ts';
+import { delegationsOf, hasPower, type Power, POWERS } from '../school/delegations.ts';
 import { SCHOOL_ZONE } from '../school/hours.ts';
 import { log } from '../school/logs.ts';
 import { endPlace, takePlace } from '../school/members.ts';
-import { maySchool } from '../school/rights.ts';
+import { maySchool, requireRight } from '../school/rights.ts';
 import { isPattern, screen } from '../school/safety.ts';
 import { importStudents, readStudents } from '../school/studentImport.ts';
-import { isStaff } from '../school/templates.ts';
-import { requireRight } from './schools.ts';
 
 const MATCHES = ['contains', 'exact', 'prefix', 'suffix', 'regex'] as const;
 const ACTIONS = ['block', 'alert', 'mask'] as const;
@@ -60,7 +59,7 @@ export function educationConsole(platform: Platform) {
 
   function need(c: Context<Visit>, power: Power, school_id: string, class_ids?: string[]) {
     if (!schools.get(school_id)) notFound(c);
-    if (!mayUse(platform, c.var.person, power, { school_id, class_ids })) refused(c);
+    if (!hasPower(platform, c.var.person, power, { school_id, class_ids })) refused(c);
   }
   const runs = (c: Context<Visit>, school_id: string) =>
     requireRight(c, platform, 'school.member.manage', { school_id });

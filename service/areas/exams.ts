@@ -6,8 +6,8 @@ import {
   incomplete,
   isRecord,
   type Json,
-  now,
   notFound,
+  now,
   recordOf,
   refuse,
   textOf,
@@ -16,7 +16,7 @@ import {
 import {
   questionsFromNotebook,
   readPolicy,
-  readQuestion,
+  readExamQuestion,
   readSettings,
   writePaper,
 } from '../learning/examPapers.ts';
@@ -31,14 +31,13 @@ import {
   maySeeExam,
   mistakesIn,
   showsAnswers,
-  totalOf,
 } from '../learning/exams.ts';
 import { collectMistakes, fileMistakes } from '../learning/mistakes.ts';
 import { mine, permitted } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import type { Exam, ExamAttempt, ProctorEvent } from '../records.ts';
 import { mayManage } from '../school/classrooms.ts';
-import { examTask, withdrawExam } from '../school/classwork.ts';
+import { examTask, totalOf, withdrawExam } from '../school/classwork.ts';
 
 const SEVERITIES = ['high', 'warning', 'info'];
 const MOST_EVENTS = 2000;
@@ -172,7 +171,7 @@ export function exams(platform: Platform) {
             create(
               c,
               form,
-              questions.map((question) => readQuestion(question)),
+              questions.map((question) => readExamQuestion(question)),
             ),
           ),
         );
@@ -259,7 +258,7 @@ export function exams(platform: Platform) {
         const exam = managed(c);
         const known = exam.questions.find(({ id }) => id === c.req.param('question'));
         if (!known) return notFound(c);
-        const edited = readQuestion(form, known);
+        const edited = readExamQuestion(form, known);
         if (!edited.question) return incomplete(c);
         change(exam, {
           questions: exam.questions.map((question) => (question === known ? edited : question)),

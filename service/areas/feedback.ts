@@ -10,13 +10,12 @@ import {
   textOf,
   type Visit,
 } from '../base/http.ts';
-import { notebooksOf } from '../learning/mistakes.ts';
+import { describedMistake, notebooksOf } from '../learning/mistakes.ts';
 import { permitted } from '../people/access.ts';
 import { maskedContact } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { Mistake } from '../records.ts';
 import { classroomsOf, mayTeach, studentsOf, teachesStudent } from '../school/classrooms.ts';
-import { describedMistake } from './notebooks.ts';
 
 /** What teachers write on the mistakes of their own students. */
 export function feedback(platform: Platform) {

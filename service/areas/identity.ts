@@ -1,17 +1,16 @@
 import { randomBytes } from 'node:crypto';
-import { type Context, Hono } from 'hono';
+import { Hono } from 'hono';
 import {
   active,
   administrator,
   bodyOf,
-  notFound,
   refuse,
   signedIn,
   textOf,
   type Visit,
 } from '../base/http.ts';
 import { fingerprint, hashPassword } from '../base/passwords.ts';
-import { endOtherSessions, endSession } from '../base/sessions.ts';
+import { endSession } from '../base/sessions.ts';
 import { takeSecret } from '../base/vault.ts';
 import { accessOf } from '../people/access.ts';
 import {
@@ -26,15 +25,14 @@ import {
   requireEmail,
   requireFreeLogin,
   requireOpenSignUp,
-  requireOwnPassword,
   requirePassword,
   sessionAnswer,
   welcome,
 } from '../people/accounts.ts';
 import { sendCode } from '../people/codeMessages.ts';
+import { changePassword, resetPassword } from '../people/logins.ts';
 import { keepPicture } from '../people/pictures.ts';
 import type { Platform } from '../platform.ts';
-import type { Person } from '../records.ts';
 
 /** Signing in and registering by e-mail, and one's own login. */
 export function identity(platform: Platform) {
@@ -198,32 +196,4 @@ export function identity(platform: Platform) {
 function mailSettings({ settings, vault }: Platform) {
   const mail = settings.read('smtp');
   return { ...mail, password: vault.veil(mail.password) };
-}
-
-export async function changePassword(
-  c: Context<Visit>,
-  platform: Platform,
-  current: unknown,
-  wanted: unknown,
-) {
-  const { person, session } = c.var;
-  await requireOwnPassword(c, platform, current);
-  requirePassword(c, wanted);
-  const password = await hashPassword(wanted);
-  platform.people.change(person.id, { password, must_change_password: false });
-  endOtherSessions(platform, person.id, session?.id);
-}
-
-export async function resetPassword(
-  c: Context,
-  platform: Platform,
-  person: Person | undefined,
-  wanted: string,
-) {
-  const password = await hashPassword(wanted);
-  // Deleted since the code went out.
-  if (!person || !platform.people.get(person.id)) return notFound(c);
-  platform.people.change(person.id, { password, must_change_password: false });
-  endOtherSessions(platform, person.id);
-  return true;
 }

@@ -19,11 +19,10 @@ import {
   requirePhone,
 } from '../people/accounts.ts';
 import { sendCode } from '../people/codeMessages.ts';
+import { bindEmail, bindPhone, changePassword } from '../people/logins.ts';
 import { keepPicture, picturePath, storePicture } from '../people/pictures.ts';
 import type { Platform } from '../platform.ts';
 import type { Person, Session } from '../records.ts';
-import { changePassword } from './identity.ts';
-import { bindEmail, bindPhone } from './phoneAuth.ts';
 
 const CONFIRMATION = 'DELETE';
 

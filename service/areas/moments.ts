@@ -11,13 +11,13 @@ import {
   textOf,
   type Visit,
 } from '../base/http.ts';
-import { maySee, mayRemove, memberOf, momentOf, removeMoment } from '../community/moments.ts';
+import { maySee, mayRemove, profileFor, momentOf, removeMoment } from '../community/moments.ts';
 import { newsOf, tell, withdraw } from '../community/news.ts';
 import {
   type PreparedPicture,
   preparePicture,
   serveMomentPicture,
-  storePicture,
+  storeMomentPicture,
 } from '../community/pictures.ts';
 import { mine, permitted } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
@@ -89,8 +89,8 @@ export function moments(platform: Platform) {
         .map((id) => people.get(id))
         .filter((author) => author !== undefined);
       return c.json({
-        currentUser: memberOf(platform, person, person),
-        users: authors.map((author) => memberOf(platform, person, author)),
+        currentUser: profileFor(platform, person, person),
+        users: authors.map((author) => profileFor(platform, person, author)),
       });
     })
     .get('/feed', (c) => pageOf(c))
@@ -269,7 +269,9 @@ async function publish(
       id,
       owner: person.id,
       content: content.trim(),
-      pictures: prepared.map((picture, index) => storePicture(platform, `${id}.${index}`, picture)),
+      pictures: prepared.map((picture, index) =>
+        storeMomentPicture(platform, `${id}.${index}`, picture),
+      ),
       location: textOf(form.location).trim().slice(0, LONGEST_LOCATION) || undefined,
       visibility,
       visible_user_ids: visibility === 'partial' ? known(form.visible_user_ids) : [],

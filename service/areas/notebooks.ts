@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
+import { newFolder, removeFolder } from '../answers/folders.ts';
 import {
   active,
   bodyOf,
@@ -12,38 +13,23 @@ import {
   textOf,
   type Visit,
 } from '../base/http.ts';
-import { addMistake, newNotebook, notebooksOf, questionKey } from '../learning/mistakes.ts';
+import {
+  addMistake,
+  describedMistake,
+  newNotebook,
+  notebooksOf,
+  questionKey,
+  reviewOf,
+} from '../learning/mistakes.ts';
 import { knowledgePointsOf } from '../learning/report.ts';
 import { isDue, isRating, reviewed, reviewOrder } from '../learning/spacing.ts';
 import { moreLike } from '../learning/variants.ts';
 import { mine } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import type { Mistake, Notebook } from '../records.ts';
-import { newFolder, removeFolder } from './collections.ts';
 
 const LONGEST_PAGE = 200;
 const DEFAULT_NAMES = ['错题本', 'Wrongbook'];
-
-/** A mistake as pages read it: its review and its teachers' notes stand among its `meta`. */
-export const describedMistake = ({
-  review,
-  feedback,
-  question_key: _key,
-  ...mistake
-}: Mistake) => ({
-  ...mistake,
-  meta: {
-    ...mistake.meta,
-    ...(review && { review_state: reviewOf({ id: mistake.id, review }) }),
-    ...(feedback.length && { teacher_feedback: feedback }),
-  },
-});
-const reviewOf = ({ id, review }: Pick<Mistake, 'id' | 'review'>) => ({
-  item_id: id,
-  status: review?.status ?? 'new',
-  due_at: review?.due_at ?? null,
-  reviewed_at: review?.reviewed_at ?? null,
-});
 
 /** Notebooks of mistakes: what went wrong, from wherever it came. */
 export function notebooks(platform: Platform) {

@@ -6,20 +6,6 @@ import type { Notice } from '../records.ts';
 
 const SOURCES = ['learning', 'engagement', 'community'] as const;
 
-/** Every page of a person learns at once that their notices changed; many changes are one piece of news. */
-export function announceNotices({ notices, realtime }: Platform) {
-  const people = new Set<string>();
-  notices.onChange = ({ owner }) => {
-    if (!people.size) {
-      setImmediate(() => {
-        for (const person of people) realtime.send(person, 'tarnis:notifications', {});
-        people.clear();
-      });
-    }
-    people.add(owner);
-  };
-}
-
 /** How much is unread, over all sources. */
 export function notifications(platform: Platform) {
   return new Hono<Visit>().use(active).get('/summary', (c) => {

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
+import { newFolder, removeFolder } from '../answers/folders.ts';
 import { active, bodyOf, type Json, now, refuse, textOf, type Visit } from '../base/http.ts';
 import { mine } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import type { Project } from '../records.ts';
-import { newFolder, removeFolder } from './collections.ts';
 
 /** Projects: each has a folder, which comes and goes with it. */
 export function projects(platform: Platform) {

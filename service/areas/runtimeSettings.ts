@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
+import { saveCloud, shownCloud } from '../answers/connections.ts';
 import { active, administrator, bodyOf, isRecord, now, refuse, type Visit } from '../base/http.ts';
 import { inReadersLanguage } from '../base/ownWords.ts';
+import { saveRetrieval } from '../base/retrieval.ts';
 import type { Platform } from '../platform.ts';
 import type { Banner } from '../settings.ts';
-import { saveCloud, shownCloud } from './cloud.ts';
-import { saveRetrieval } from './search.ts';
 
 const GROUPS = ['policy', 'models', 'tasks', 'banners', 'suggestions', 'embedding'] as const;
 

@@ -12,6 +12,7 @@ import {
   type Visit,
 } from '../base/http.ts';
 import type { Collection, Identified } from '../base/store.ts';
+import { placesOf } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import type { Campus, GradeDepartment, Membership, School, SchoolClass } from '../records.ts';
 import { delegationsOf } from '../school/delegations.ts';
@@ -19,28 +20,12 @@ import { log, logsOf, type SchoolAction } from '../school/logs.ts';
 import { appointHomeroomTeacher, endPlace, takePlace } from '../school/members.ts';
 import { contactOf, memberOf, membersIn, organisationFor } from '../school/organisation.ts';
 import { resourcesOf } from '../school/resources.ts';
-import { decide, maySchool, placesOf, type Scope, snapshotOf } from '../school/rights.ts';
+import { decide, requireRight, snapshotOf } from '../school/rights.ts';
 import { findPerson } from '../school/roster.ts';
 import { importResult, importStudents, readStudents } from '../school/studentImport.ts';
 import { isClassRole, isSchoolRole, templateOf, templates } from '../school/templates.ts';
 
 const STATUSES = ['active', 'disabled', 'archived'] as const;
-
-/** Refuses whoever lacks a right in a school or class. */
-export function requireRight(
-  c: Context<Visit>,
-  platform: Platform,
-  action: string,
-  scope: Scope,
-): void {
-  if (maySchool(platform, c.var.person, action, scope)) return;
-  refuse(
-    c,
-    403,
-    '你在这里没有这项权限，请联系学校的校长。',
-    'You may not do this here. Ask the principal of the school.',
-  );
-}
 
 /** Schools with their structure and members, and what follows for everybody's rights. */
 export function schools(platform: Platform) {

@@ -1,7 +1,7 @@
-import { type Context, Hono } from 'hono';
-import { administrator, bodyOf, recordOf, type Visit } from '../base/http.ts';
+import { Hono } from 'hono';
+import { administrator, bodyOf, type Visit } from '../base/http.ts';
 import { emptyIndex } from '../base/passages.ts';
-import { takeSecret } from '../base/vault.ts';
+import { saveRetrieval, shownRetrieval } from '../base/retrieval.ts';
 import type { Platform } from '../platform.ts';
 
 /** How knowledge bases are searched and what may be uploaded, as administrators set it. */
@@ -21,33 +21,3 @@ export function search(platform: Platform) {
       return c.json(true);
     });
 }
-
-/** The settings as forms and files hold them, with a stand-in for the key. */
-export function shownRetrieval({ settings, vault }: Platform) {
-  const retrieval = settings.read('retrieval');
-  const { url, key } = retrieval.embed_cloud_config;
-  return { ...retrieval, embed_cloud_config: { url, key: vault.veil(key) } };
-}
-
-export function saveRetrieval(c: Context, platform: Platform, form: unknown) {
-  const { settings, vault } = platform;
-  const { embed_cloud_config: stored } = settings.read('retrieval');
-  const { embed_cloud_config: cloud, ...given } = recordOf(form);
-  const retrieval = settings.check(c, 'retrieval', {
-    ...given,
-    embed_cloud_config: { url: stored.url, ...recordOf(cloud) },
-  });
-  const { url, key } = retrieval.embed_cloud_config;
-  settings.write('retrieval', {
-    ...retrieval,
-    ALLOWED_FILE_EXTENSIONS: retrieval.ALLOWED_FILE_EXTENSIONS.map(plainExtension).filter(Boolean),
-    embed_cloud_config: {
-      url: url.trim(),
-      key: key === undefined ? stored.key : takeSecret(c, vault, key, stored.key),
-    },
-  });
-}
-
-/** "PDF", ".pdf" and " pdf" are one. */
-export const plainExtension = (extension: string) =>
-  extension.trim().toLowerCase().replace(/^\./, '');

@@ -2,7 +2,7 @@ import { Hono } from 'hono';
 import { administrator, type Visit } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 
-export const RELEASE = '2.0';
+const RELEASE = '2.0';
 
 /** What the client asks before it can show anything, and who is here. */
 export function system(platform: Platform) {
@@ -65,4 +65,4 @@ function bootstrap({ settings, people }: Platform) {
   };
 }
 
-export const listOf = (ids: string) => ids.split(',').filter(Boolean);
+const listOf = (ids: string) => ids.split(',').filter(Boolean);

@@ -15,7 +15,7 @@ export const mayRemove = ({ id, role }: Person, moment: Moment) =>
   moment.owner === id || role === 'admin';
 
 /** A person as the community knows them. */
-export function memberOf({ moments }: Platform, viewer: Person, person: Person) {
+export function profileFor({ moments }: Platform, viewer: Person, person: Person) {
   const cover = person.cover && moments.get(person.cover.split('.')[0]);
   return {
     id: person.id,
@@ -40,7 +40,7 @@ export function momentOf(platform: Platform, viewer: Person, moment: Moment) {
   return {
     id,
     userId: owner,
-    author: author && memberOf(platform, viewer, author),
+    author: author && profileFor(platform, viewer, author),
     content: moment.content,
     images: pictures.map((_, index) => momentPicturePath(`${id}.${index}`)),
     imageItems: pictures.map(({ width, height, has_thumbnail }, index) => {

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { now } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Moment, Notice, Person } from '../records.ts';
-import { maySee, memberOf } from './moments.ts';
+import { maySee, profileFor } from './moments.ts';
 
 /** What somebody did: liked or commented on a moment, answered a comment, or wants a moment to be seen. */
 export type Deed = 'like' | 'comment' | 'reply' | 'mention';
@@ -53,7 +53,7 @@ export function newsOf(platform: Platform, viewer: Person, notice: Notice) {
   return {
     id: notice.id,
     type: notice.category,
-    fromUser: from ? memberOf(platform, viewer, from) : { id: 'unknown', nickname: '未知用户' },
+    fromUser: from ? profileFor(platform, viewer, from) : { id: 'unknown', nickname: '未知用户' },
     momentId: notice.moment_id,
     content: notice.text || undefined,
     isRead: notice.read_at !== null,

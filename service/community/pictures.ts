@@ -54,7 +54,7 @@ export async function preparePicture(
   }
 }
 
-export function storePicture(
+export function storeMomentPicture(
   { contents }: Platform,
   id: string,
   { bytes, thumbnail, ...picture }: PreparedPicture,

@@ -16,7 +16,7 @@ const textsIn = (list: unknown) =>
   (Array.isArray(list) ? list : []).map((text) => textOf(text).trim()).filter(Boolean);
 
 /** A question as a form sends it. Fields that it doesn't name stay as they are. */
-export function readQuestion(body: Json, known?: ExamQuestion): ExamQuestion {
+export function readExamQuestion(body: Json, known?: ExamQuestion): ExamQuestion {
   const text = (name: 'question' | 'answer' | 'analysis') =>
     body[name] === undefined ? (known?.[name] ?? '') : textOf(body[name]).trim();
   const list = (name: 'options' | 'knowledge_points') =>
@@ -59,7 +59,7 @@ export function questionsFromNotebook(
     asked.add(question_key);
     const analysis = textOf(data.analysis) || textOf(data.explanation);
     const fields = { type, question, options, answer, analysis, points: POINTS[type] ?? 5 };
-    found.push(readQuestion({ ...fields, knowledge_points: knowledgePointsOf(data) }));
+    found.push(readExamQuestion({ ...fields, knowledge_points: knowledgePointsOf(data) }));
   }
   return found;
 }
@@ -88,7 +88,9 @@ export async function writePaper(platform: Platform, c: Context<Visit>, form: Js
       ? materialOf(platform, permitted(c, knowledgeBases, mayUse, textOf(form.knowledge_id)))
       : textOf(form.source_text);
   const made = await makeQuestions(platform, c, text, wishes, textOf(form.model_id));
-  return made.map((question) => readQuestion({ ...question, points: POINTS[question.type] ?? 5 }));
+  return made.map((question) =>
+    readExamQuestion({ ...question, points: POINTS[question.type] ?? 5 }),
+  );
 }
 
 const FLAGS = {

@@ -2,7 +2,7 @@ import { isRecord } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Exam, ExamAttempt, ProctorEvent } from '../records.ts';
 import { studentsOf } from '../school/classrooms.ts';
-import { totalOf } from './exams.ts';
+import { totalOf } from '../school/classwork.ts';
 
 const UNLABELLED = '未标注知识点';
 const REVIEW_SESSION = '建议安排一次讲评或补救练习，重点覆盖低分题和未作答题。';

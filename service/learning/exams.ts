@@ -1,7 +1,7 @@
+import { placesOf } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import type { Exam, ExamAttempt, ExamMark, ExamQuestion, Person } from '../records.ts';
 import { mayManage, roleIn } from '../school/classrooms.ts';
-import { placesOf } from '../school/rights.ts';
 import { markAnswer, REASONS } from './marking.ts';
 import type { FiledMistake } from './mistakes.ts';
 
@@ -71,9 +71,6 @@ export function markPaper({ questions }: Exam, answers: Record<string, string>):
     };
   });
 }
-
-export const totalOf = (marks: ExamMark[]) =>
-  Math.round(marks.reduce((sum, { score }) => sum + score, 0) * 10) / 10;
 
 /** What went wrong in a paper, for the notebook. Hidden answers stay hidden there too. */
 export function mistakesIn(exam: Exam, { id, marks }: ExamAttempt): FiledMistake[] {

@@ -65,7 +65,7 @@ export async function gradeHomework(
         );
   }
   const graded = model
-    ? await askModel(platform, c, model, homework, pictures)
+    ? await askForMarks(platform, c, model, homework, pictures)
     : checked(c, homework, pictures.length);
   return {
     result: graded,
@@ -85,7 +85,7 @@ export async function gradeHomework(
 const isWrong = ({ score, max_score }: GradedItem) =>
   score !== undefined && max_score !== undefined && score < max_score;
 
-async function askModel(
+async function askForMarks(
   platform: Platform,
   c: Context<Visit>,
   model: string,

@@ -104,7 +104,7 @@ export function newNotebook(
 /** The question as its source calls it; some keep it as a record with a `text`. */
 export function questionOf(data: Json): string {
   const question = data.question || data.title || data.name;
-  return textIn(isRecord(question) ? question.text : question);
+  return flatText(isRecord(question) ? question.text : question);
 }
 
 /**
@@ -134,7 +134,7 @@ const essenceOf = (text: string) =>
     .toLowerCase()
     .replace(/[\s,.;:!?'"()。、“”‘’_]+/g, '');
 
-const textIn = (value: unknown): string =>
+const flatText = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 
 function optionTexts(options: unknown): string[] {
@@ -142,11 +142,33 @@ function optionTexts(options: unknown): string[] {
   const entries = isRecord(list) ? Object.values(list) : Array.isArray(list) ? list : [];
   return entries
     .map((option) => {
-      if (!isRecord(option)) return textIn(option);
-      return textIn(
+      if (!isRecord(option)) return flatText(option);
+      return flatText(
         option.text ?? option.content ?? option.value ?? option.description ?? option.label,
       );
     })
     .map((text) => text.replace(/^\s*[A-Z0-9一二三四五六七八九十]\s*[.．、):：]\s*(?=\S)/i, ''))
     .filter((text) => text.trim());
 }
+
+/** A mistake as pages read it: its review and its teachers' notes stand among its `meta`. */
+export const describedMistake = ({
+  review,
+  feedback,
+  question_key: _key,
+  ...mistake
+}: Mistake) => ({
+  ...mistake,
+  meta: {
+    ...mistake.meta,
+    ...(review && { review_state: reviewOf({ id: mistake.id, review }) }),
+    ...(feedback.length && { teacher_feedback: feedback }),
+  },
+});
+
+export const reviewOf = ({ id, review }: Pick<Mistake, 'id' | 'review'>) => ({
+  item_id: id,
+  status: review?.status ?? 'new',
+  due_at: review?.due_at ?? null,
+  reviewed_at: review?.reviewed_at ?? null,
+});

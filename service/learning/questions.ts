@@ -108,13 +108,13 @@ ${material}`,
   );
   const list = Array.isArray(said.questions) ? said.questions.filter(isRecord) : [];
   return list
-    .map((question) => readQuestion(question, kinds))
+    .map((question) => checkedQuestion(question, kinds))
     .filter((question) => question !== null)
     .slice(0, count);
 }
 
 /** What a model wrote, if somebody can answer it and be told whether that was right. */
-function readQuestion(said: Json, kinds: Kind[]): MadeQuestion | null {
+function checkedQuestion(said: Json, kinds: Kind[]): MadeQuestion | null {
   const question = textOf(said.question).trim();
   const type = kinds.find((kind) => kind === said.type);
   const given = said.answer;

@@ -11,7 +11,7 @@ import {
 import type { Collection, Identified } from '../base/store.ts';
 import type { Platform } from '../platform.ts';
 import type { Person, Resource } from '../records.ts';
-import { teaches } from '../school/rights.ts';
+import { teaches } from './places.ts';
 
 interface Guarded {
   owner?: unknown;

@@ -2,7 +2,7 @@ import { randomInt, randomUUID } from 'node:crypto';
 import { newPerson } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { Person, SchoolProfile } from '../records.ts';
-import { mayUse, type Power } from './delegations.ts';
+import { hasPower, type Power } from './delegations.ts';
 import { log } from './logs.ts';
 import { takePlace } from './members.ts';
 import { maySchool } from './rights.ts';
@@ -30,7 +30,7 @@ interface NewAccount {
 }
 
 /** Opens an account that belongs to the school, with its places there. */
-export function openAccount(
+export function openSchoolAccount(
   platform: Platform,
   actor: Person,
   { login, school_id, role, inClass, profile }: NewAccount,
@@ -98,6 +98,6 @@ function isHandedTo(
   const class_ids = places.flatMap(({ class_id }) => (class_id ? [class_id] : []));
   return (
     places.every(({ role }) => role === 'student') &&
-    mayUse(platform, actor, power, { school_id, class_ids })
+    hasPower(platform, actor, power, { school_id, class_ids })
   );
 }

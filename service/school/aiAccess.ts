@@ -1,7 +1,7 @@
+import { placesOf } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';
 import { hoursIn, type Opening, openingOf } from './hours.ts';
-import { placesOf } from './rights.ts';
 
 /** What a status of the school's record forbids, and what the person reads then. */
 const REFUSALS: Record<string, [string, string]> = {

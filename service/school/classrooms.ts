@@ -1,6 +1,7 @@
+import { placesOf } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import type { Classroom, ClassroomMember, ClassroomRole, Person } from '../records.ts';
-import { maySchool, placesOf } from './rights.ts';
+import { maySchool } from './rights.ts';
 
 /** The part that a place in the school class plays in the classrooms linked to it. */
 const ROLES: Record<string, ClassroomRole> = {

@@ -1,8 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { now } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
-import type { Classroom, ClassroomTask, Exam, Notice, Person } from '../records.ts';
-import { totalOf } from '../learning/exams.ts';
+import type { Classroom, ClassroomTask, Exam, ExamMark, Notice, Person } from '../records.ts';
 import { studentsOf } from './classrooms.ts';
 
 type Progress = 'in_progress' | 'submitted' | 'done';
@@ -37,6 +36,8 @@ export function progressOf(platform: Platform, task: ClassroomTask): Map<string,
 const isDone = (progress: Progress | undefined) => !!progress && progress !== 'in_progress';
 export const share = (part: number, whole: number) =>
   whole ? Math.round((part / whole) * 100) / 100 : 0;
+export const totalOf = (marks: ExamMark[]) =>
+  Math.round(marks.reduce((sum, { score }) => sum + score, 0) * 10) / 10;
 
 /** A classroom's tasks, the newest first, with what its students have made of them. */
 export function workOf(platform: Platform, room: Classroom) {

@@ -35,7 +35,7 @@ const handed = (platform: Platform, person: Person, power: Power, scope: Scope) 
   );
 
 /** Whether somebody may do this: because they run the school, or because it was handed to them. */
-export const mayUse = (platform: Platform, person: Person, power: Power, scope: Scope): boolean =>
+export const hasPower = (platform: Platform, person: Person, power: Power, scope: Scope): boolean =>
   maySchool(platform, person, 'school.member.manage', { school_id: scope.school_id }) ||
   handed(platform, person, power, scope).some(
     (delegation) => power !== 'create_student' || !isUsedUp(platform, person, delegation),
@@ -44,7 +44,7 @@ export const mayUse = (platform: Platform, person: Person, power: Power, scope: 
 /** Whether somebody may open accounts, but no more of them this month. */
 export const hasOpenedEnough = (platform: Platform, person: Person, scope: Scope) =>
   handed(platform, person, 'create_student', scope).length > 0 &&
-  !mayUse(platform, person, 'create_student', scope);
+  !hasPower(platform, person, 'create_student', scope);
 
 function isUsedUp(
   { schoolLogs }: Platform,

@@ -104,7 +104,7 @@ function trendOf(list: Evidence[]) {
 const isGood = ({ share }: Evidence) => share >= 0.8;
 
 /** What the class gets wrong most often. */
-export const weakPointsOf = (platform: Platform, work: Work) =>
+export const classWeakPoints = (platform: Platform, work: Work) =>
   [...Map.groupBy(evidenceIn(platform, work), ({ point }) => point)]
     .map(([name, list]) => ({ name, count: list.filter((entry) => !isGood(entry)).length }))
     .filter(({ count }) => count > 0)

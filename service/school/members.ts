@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
+import { isStaff } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import type { Membership, Person, SchoolClass } from '../records.ts';
 import { log } from './logs.ts';
-import { isStaff } from './templates.ts';
 
 type Place = Pick<Membership, 'school_id' | 'class_id' | 'user_id' | 'role'>;
 

@@ -29,7 +29,7 @@ export function organisationFor(
   const facts = factsOf(platform, run);
   const wanted = query.trim().toLowerCase();
   const groups = run
-    .filter((parts) => !wanted || textOf(parts, facts).includes(wanted))
+    .filter((parts) => !wanted || searchTextOf(parts, facts).includes(wanted))
     .slice(from, from + count)
     .map((parts) => groupOf(parts, facts));
 
@@ -99,7 +99,7 @@ function factsOf({ people }: Platform, schools: Parts[]): Facts {
 }
 
 /** All that a school is found by. */
-function textOf({ school, places, campuses, departments, classes }: Parts, facts: Facts) {
+function searchTextOf({ school, places, campuses, departments, classes }: Parts, facts: Facts) {
   const names = [...campuses, ...departments, ...classes].map(({ name }) => name);
   const contacts = places.map(({ user_id }) => {
     const { name = '', email = '' } = facts.get(user_id) ?? {};

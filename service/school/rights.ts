@@ -1,14 +1,9 @@
+import type { Context } from 'hono';
+import { refuse, type Visit } from '../base/http.ts';
+import { placesOf } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import type { Membership, Person } from '../records.ts';
-import { isStaff, permissionsOf } from './templates.ts';
-
-/** Where a person has a place now; one that was ended counts no more. */
-export const placesOf = ({ memberships }: Platform, user_id: string) =>
-  memberships.all({ user_id, status: 'active' });
-
-/** Whether a person works at a school, whichever it is. */
-export const teaches = (platform: Platform, { id, role }: Person) =>
-  role === 'admin' || placesOf(platform, id).some((place) => isStaff(place.role));
+import { permissionsOf } from './templates.ts';
 
 /** What an action is about: a school, a class in it, a student. */
 export interface Scope {
@@ -129,4 +124,20 @@ export function snapshotOf(platform: Platform, { id, role }: Person) {
       .all({ delegatee_user_id: id, status: 'active' })
       .filter(({ expires_at }) => !expires_at || expires_at * 1000 > Date.now()),
   };
+}
+
+/** Refuses whoever lacks a right in a school or class. */
+export function requireRight(
+  c: Context<Visit>,
+  platform: Platform,
+  action: string,
+  scope: Scope,
+): void {
+  if (maySchool(platform, c.var.person, action, scope)) return;
+  refuse(
+    c,
+    403,
+    '你在这里没有这项权限，请联系学校的校长。',
+    'You may not do this here. Ask the principal of the school.',
+  );
 }

@@ -2,7 +2,7 @@ import { numberedCsvRows } from '../../src/base/csv.ts';
 import { cleanEmail, cleanPhone } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { Person, SchoolClass } from '../records.ts';
-import { keepProfile, openAccount } from './accounts.ts';
+import { keepProfile, openSchoolAccount } from './accounts.ts';
 import { takePlace } from './members.ts';
 
 /** The columns of a list of students, as school offices may name them. */
@@ -162,7 +162,7 @@ export function importStudents(platform: Platform, actor: Person, rows: StudentR
         keepProfile(platform, { user_id: person.id, school_id, ...profile });
       } else {
         const login = { name, email, phone, password: null };
-        openAccount(platform, actor, {
+        openSchoolAccount(platform, actor, {
           login,
           school_id,
           role,

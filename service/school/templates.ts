@@ -89,8 +89,7 @@ const CLASS_ROLES: Record<string, keyof typeof TEMPLATES> = {
 
 export const isSchoolRole = (role: unknown): role is string =>
   typeof role === 'string' && Object.hasOwn(SCHOOL_ROLES, role);
-/** Who works at a school; the others learn there, or did. */
-export const isStaff = (role: string) => !['student', 'alumni'].includes(role);
+
 export const isClassRole = (role: unknown): role is string =>
   typeof role === 'string' && Object.hasOwn(CLASS_ROLES, role);
 

@@ -1,4 +1,4 @@
-import { newFolder } from '../areas/collections.ts';
+import { newFolder } from '../answers/folders.ts';
 import type { Json } from '../base/http.ts';
 import { questionKey } from '../learning/mistakes.ts';
 import type { Platform } from '../platform.ts';

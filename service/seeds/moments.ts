@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { tell } from '../community/news.ts';
-import { storePicture } from '../community/pictures.ts';
+import { storeMomentPicture } from '../community/pictures.ts';
 import type { Platform } from '../platform.ts';
 import type { Moment, Person } from '../records.ts';
 import { world } from './world.ts';
@@ -29,7 +29,7 @@ export function seedMoments(platform: Platform) {
       pictures: pictures.map(({ name, ...size }, index) => {
         const file = new URL(`./world/pictures/${name}.webp`, import.meta.url);
         const picture = { type: 'image/webp', bytes: readFileSync(file), ...size };
-        return storePicture(platform, `${fields.id}.${index}`, picture);
+        return storeMomentPicture(platform, `${fields.id}.${index}`, picture);
       }),
       comments: comments.map((comment) => ({ ...comment, created_at: comment.created_at * 1000 })),
       created_at: created_at * 1000,

@@ -1,5 +1,5 @@
 import { createChat } from '../answers/chats.ts';
-import { newFolder } from '../areas/collections.ts';
+import { newFolder } from '../answers/folders.ts';
 import type { Json } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { PracticeQuestion, Project, Quiz, Submission } from '../records.ts';

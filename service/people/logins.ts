@@ -1,0 +1,124 @@
+import type { Context } from 'hono';
+import { type Json, notFound, refuse, type Visit } from '../base/http.ts';
+import { hashPassword } from '../base/passwords.ts';
+import { endOtherSessions, startSession } from '../base/sessions.ts';
+import { inherit } from '../leaving.ts';
+import type { Platform } from '../platform.ts';
+import type { Person } from '../records.ts';
+import {
+  cleanPhone,
+  isRightCode,
+  maskPhone,
+  personByEmail,
+  requireCode,
+  requireEmail,
+  requireFreeLogin,
+  requireOwnPassword,
+  requirePassword,
+  requirePhone,
+  sessionAnswer,
+} from './accounts.ts';
+
+export async function changePassword(
+  c: Context<Visit>,
+  platform: Platform,
+  current: unknown,
+  wanted: unknown,
+) {
+  const { person, session } = c.var;
+  await requireOwnPassword(c, platform, current);
+  requirePassword(c, wanted);
+  const password = await hashPassword(wanted);
+  platform.people.change(person.id, { password, must_change_password: false });
+  endOtherSessions(platform, person.id, session?.id);
+}
+
+export async function resetPassword(
+  c: Context,
+  platform: Platform,
+  person: Person | undefined,
+  wanted: string,
+) {
+  const password = await hashPassword(wanted);
+  // Deleted since the code went out.
+  if (!person || !platform.people.get(person.id)) return notFound(c);
+  platform.people.change(person.id, { password, must_change_password: false });
+  endOtherSessions(platform, person.id);
+  return true;
+}
+
+export const phoneBindingOf = ({ phone }: Person) => ({
+  bound: !!phone,
+  phone: phone ? maskPhone(phone) : null,
+  direct_code_supported: true,
+});
+
+/** Binds a number that is proven by its code; a number bound before must be given up knowingly. */
+export function bindPhone(c: Context<Visit>, platform: Platform, given: unknown, form: Json) {
+  const { codes, people } = platform;
+  const { person } = c.var;
+  const phone = requirePhone(c, given);
+  const typedOld = cleanPhone(form.current_phone) === person.phone;
+  const proofs = [
+    { target: person.phone, purpose: 'current', code: form.current_code },
+    { target: typedOld ? person.phone : '', purpose: 'bind', code: form.current_code },
+    { target: person.email, purpose: 'phone', code: form.email_code },
+  ].filter(({ target, code }) => target && code);
+  const proof = proofs.find(({ target, purpose, code }) =>
+    isRightCode(c, platform, target, purpose, code),
+  );
+  if (person.phone && !proof) {
+    refuse(
+      c,
+      400,
+      '请先输入发到当前手机号或邮箱的验证码。',
+      'First enter the code sent to your current phone number or email.',
+    );
+  }
+  requireCode(c, platform, phone, 'bind', form.code);
+  requireFreeLogin(c, platform, { phone });
+  if (proof) codes.spend(proof.target, proof.purpose);
+  return phoneBindingOf(people.change(person.id, { phone }));
+}
+
+/**
+ * Binds an e-mail address that is proven by its code. When it has an account already, the phone
+ * number and everything the person wrote move there, and the session goes on as that account.
+ */
+export function bindEmail(c: Context<Visit>, platform: Platform, given: unknown, code: unknown) {
+  const { people } = platform;
+  const { person, session, token } = c.var;
+  const email = requireEmail(c, given);
+  requireCode(c, platform, email, 'bind', code);
+
+  const other = personByEmail(platform, email);
+  if (!other || other.id === person.id) {
+    const ticket = {
+      session_ticket: token,
+      scheme: 'Bearer',
+      valid_until: session?.expires_at,
+    };
+    const changed = people.change(person.id, { email });
+    return sessionAnswer(platform, changed, ticket, { merged_account: false, email });
+  }
+  if (other.phone || person.email || !other.login_enabled) {
+    refuse(
+      c,
+      409,
+      '这个邮箱属于另一个账号，请换一个。',
+      'This email belongs to another account. Use a different one.',
+    );
+  }
+  const merged = platform.store.together(() => {
+    people.delete(person.id);
+    return inherit(platform, person, other);
+  });
+  const ticket = startSession(c, platform, merged);
+  if (session) platform.realtime.handOver(session.id, ticket.session_ticket);
+  endOtherSessions(platform, person.id);
+  return sessionAnswer(platform, merged, ticket, {
+    merged_account: true,
+    email,
+    phone_masked: maskPhone(merged.phone),
+  });
+}
