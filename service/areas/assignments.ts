@@ -3,10 +3,11 @@ import { type Context, Hono } from 'hono';
 import { active, bodyOf, incomplete, now, refuse, textOf, type Visit } from '../base/http.ts';
 import { permitted } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
-import { mayTeach, roleIn } from '../school/classrooms.ts';
+import { mayEnter, mayTeach } from '../school/classrooms.ts';
 import { logClassroom } from '../school/classwork.ts';
 
-const DAY = 86_400;
+/** What was on its way when the time was up still counts. */
+const GRACE = 60;
 
 /** Homework that is handed in, wherever it was set. */
 export function classAssignments(platform: Platform) {
@@ -18,10 +19,7 @@ export function classAssignments(platform: Platform) {
       return !!room && may(platform, person, room);
     });
   const taught = permittedTo(mayTeach);
-  const seen = permittedTo(
-    (_platform, person, room) =>
-      mayTeach(platform, person, room) || roleIn(platform, person, room) !== null,
-  );
+  const seen = permittedTo(mayEnter);
 
   return new Hono<Visit>()
     .use(active)
@@ -65,7 +63,7 @@ export function classAssignments(platform: Platform) {
       const text = textOf(content);
       if (!text.trim()) return incomplete(c);
       const isOver =
-        payload.closed || roomOf(classroom_id)?.archived || (due_at && due_at + DAY / 1440 < now());
+        payload.closed || roomOf(classroom_id)?.archived || (due_at && due_at + GRACE < now());
       if (isOver) refuse(c, 410, '这份作业已经截止。', 'This assignment is closed.');
       const user_id = c.var.person.id;
       const known = assignmentSubmissions.find({ assignment_id, user_id });

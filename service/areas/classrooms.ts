@@ -1,10 +1,9 @@
 import { randomInt, randomUUID } from 'node:crypto';
-import { type Context, Hono } from 'hono';
+import { Hono } from 'hono';
 import {
   active,
   bodyOf,
   incomplete,
-  type Json,
   notFound,
   now,
   recordOf,
@@ -13,34 +12,42 @@ import {
   textOf,
   type Visit,
 } from '../base/http.ts';
+import { studentsIn } from '../learning/classStudents.ts';
 import { mayAuthor } from '../learning/exams.ts';
-import { reportOf } from '../learning/report.ts';
-import { permitted } from '../people/access.ts';
 import { maskPhone } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
-import type { Classroom, ClassroomLog, ClassroomRole, ClassroomTask, Person } from '../records.ts';
+import type { Classroom, ClassroomLog, ClassroomRole, Person } from '../records.ts';
+import { withdrawNotice } from '../school/classNotices.ts';
 import {
+  changeMember,
   classroomsOf,
+  mayEnter,
   mayManage,
   mayTeach,
   participantsOf,
   roleIn,
+  roomWhere,
   studentsOf,
+  whileOpen,
 } from '../school/classrooms.ts';
 import {
   dashboardOf,
-  figuresOf,
+  describedTask,
   logClassroom,
   needsAttention,
-  progressOf,
-  notify,
-  type Work,
   workOf,
 } from '../school/classwork.ts';
-import { masteryOf, classWeakPoints } from '../school/mastery.ts';
-import { findPerson, readRoster, ROLES, ROSTER_TEMPLATE } from '../school/roster.ts';
+import { classWeakPoints, masteryOf } from '../school/mastery.ts';
+import {
+  describedImport,
+  findPerson,
+  readRoster,
+  ROLES,
+  ROSTER_TEMPLATE,
+  takeRoster,
+} from '../school/roster.ts';
+import { classroomWork } from './classroomWork.ts';
 
-const DAY = 86_400;
 /** Without signs that are taken for each other. */
 const CODE_SIGNS = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789';
 const newCode = () =>
@@ -82,24 +89,6 @@ const describedClassroom = (
   ...(mayManage(platform, person, { invite_code, ...room }) && { invite_code }),
 });
 
-/** A task as somebody sees it. How the class is doing is for its teachers. */
-const describedTask = (
-  { task, progress, targets, done, rate }: Work['tasks'][0],
-  { id }: Person,
-  teaches: boolean,
-) => {
-  const { completions: _completions, not_for_user_ids: _others, owner: _owner, ...shown } = task;
-  return {
-    ...shown,
-    ...(targets.includes(id) && { user_state: { status: progress.get(id) ?? 'todo' } }),
-    ...(teaches && {
-      target_student_count: targets.length,
-      completed_student_count: done.length,
-      completion_rate: rate,
-    }),
-  };
-};
-
 /** Where teachers and students work together. */
 export function classrooms(platform: Platform) {
   const {
@@ -109,96 +98,16 @@ export function classrooms(platform: Platform) {
     classroomMembers,
     classroomNotices,
     classroomTasks,
-    notices,
     people,
     rosterImports,
-    schoolProfiles,
     store,
   } = platform;
   const rooms = platform.classrooms;
 
-  const within = (may: typeof mayTeach) => (c: Context<Visit>) =>
-    permitted(c, rooms, (person, room) => may(platform, person, room));
-  const seen = within(
-    (_platform, person, room) =>
-      mayManage(platform, person, room) || roleIn(platform, person, room) !== null,
-  );
-  const taught = within(mayTeach);
-  const managed = within(mayManage);
-  /** New work only comes where there is still a class. */
-  const open = (c: Context, room: Classroom) =>
-    room.archived
-      ? refuse(
-          c,
-          409,
-          '这个课堂已经归档，不能再布置新内容。',
-          'This classroom is archived and takes no new work.',
-        )
-      : room;
+  const seen = roomWhere(platform, mayEnter);
+  const taught = roomWhere(platform, mayTeach);
+  const managed = roomWhere(platform, mayManage);
   const nameOf = (id: string) => people.get(id)?.name ?? '';
-  const titleIn = (c: Context, { title }: Json) =>
-    textOf(title).trim() || refuse(c, 400, '请输入标题。', 'Please enter a title.');
-  /** A day comes as its midnight in UTC; whatever is due on it is due when it ends here. */
-  const dueIn = ({ due_at }: Json) => {
-    const seconds = Math.floor(Number(due_at));
-    if (!(seconds > 0)) return null;
-    const day = new Date(seconds * 1000);
-    return seconds % DAY
-      ? seconds
-      : new Date(day.getUTCFullYear(), day.getUTCMonth(), day.getUTCDate() + 1).getTime() / 1000 -
-          1;
-  };
-  const taskIn = (c: Context<Visit>, room: Classroom) => {
-    const task = classroomTasks.get(c.req.param('task') ?? '');
-    return task?.classroom_id === room.id ? task : notFound(c);
-  };
-
-  function publish(
-    person: Person,
-    room: Classroom,
-    fields: Pick<ClassroomTask, 'type' | 'title' | 'description' | 'due_at' | 'payload'> &
-      Partial<ClassroomTask>,
-  ) {
-    const task = classroomTasks.put({
-      id: randomUUID(),
-      classroom_id: room.id,
-      owner: person.id,
-      status: 'published',
-      completions: [],
-      created_at: now(),
-      ...fields,
-    });
-    notify(
-      platform,
-      studentsOf(platform, room).map(({ user_id }) => user_id),
-      { title: task.title, text: task.description, link: `/classroom/${room.id}?tab=tasks` },
-    );
-    return task;
-  }
-
-  /** A student's row in the roster. */
-  function profileOf(room: Classroom, work: Work, user_id: string, group: string) {
-    const { name = '', email = '', phone = '', last_active_at = 0 } = people.get(user_id) ?? {};
-    const profile = schoolProfiles.find({ user_id });
-    const [binding] = platform.parentBindings.all({ student_user_id: user_id });
-    return {
-      user_id,
-      name,
-      email,
-      phone_masked: maskPhone(phone),
-      group: group === 'Ungrouped' ? '' : group,
-      student_no: textOf(profile?.student_no),
-      parent_email: (binding && people.get(binding.parent_user_id)?.email) ?? '',
-      last_activity_at: Math.max(0, ...activityOf(room, user_id), last_active_at),
-      weak_points: reportOf(platform, user_id, 90).top_knowledge_points.slice(0, 3),
-      ...figuresOf(work, user_id),
-    };
-  }
-  const activityOf = (room: Classroom, user_id: string) =>
-    assignments
-      .all({ classroom_id: room.id })
-      .flatMap(({ id: assignment_id }) => assignmentSubmissions.all({ assignment_id, user_id }))
-      .map(({ submitted_at }) => submitted_at);
 
   return new Hono<Visit>()
     .use(active)
@@ -258,7 +167,7 @@ export function classrooms(platform: Platform) {
         );
       }
       if (!roleIn(platform, c.var.person, room)) {
-        addMember(room, c.var.person.id, 'student');
+        changeMember(platform, room, c.var.person.id, { role: 'student', status: 'active' });
         logClassroom(platform, c.var.person, room.id, 'member.join', c.var.person.name);
       }
       return c.json(describedClassroom(platform, c.var.person, room));
@@ -345,7 +254,8 @@ export function classrooms(platform: Platform) {
           }
           assignments.delete(id);
         }
-        for (const notice of classroomNotices.all({ classroom_id })) withdraw(notice.id);
+        for (const notice of classroomNotices.all({ classroom_id }))
+          withdrawNotice(platform, notice.id);
         for (const records of [classroomTasks, classroomMembers, classroomLogs]) {
           for (const record of records.all({ classroom_id })) records.delete(record.id);
         }
@@ -357,7 +267,7 @@ export function classrooms(platform: Platform) {
       const room = seen(c);
       const { id, name } = c.var.person;
       if (room.owner_id === id || !roleIn(platform, c.var.person, room)) return notFound(c);
-      changeMember(room, id, { status: 'removed' });
+      changeMember(platform, room, id, { status: 'removed' });
       logClassroom(platform, c.var.person, room.id, 'member.leave', name);
       return c.json(true);
     })
@@ -373,25 +283,7 @@ export function classrooms(platform: Platform) {
       );
     })
 
-    .get('/:id/students', (c) => {
-      const room = taught(c);
-      const work = workOf(platform, room);
-      const students = studentsOf(platform, room).map(({ user_id, group }) =>
-        profileOf(room, work, user_id, group),
-      );
-      const groups = Map.groupBy(students, ({ group }) => group || 'Ungrouped');
-      return c.json({
-        students,
-        summary: {
-          average_task_completion_rate: dashboardOf(platform, room, work).task_completion_rate,
-          missing_assignment_count: students.reduce(
-            (sum, { assignment_missing }) => sum + assignment_missing,
-            0,
-          ),
-        },
-        groups: [...groups].map(([name, { length: count }]) => ({ name, count })),
-      });
-    })
+    .get('/:id/students', (c) => c.json(studentsIn(platform, taught(c))))
     .get('/:id/analytics', (c) => {
       const room = taught(c);
       const work = workOf(platform, room);
@@ -413,7 +305,7 @@ export function classrooms(platform: Platform) {
 
     .post('/:id/members', async (c) => {
       const { email, phone, user_id, role } = await bodyOf(c);
-      const room = open(c, managed(c));
+      const room = whileOpen(c, managed(c));
       const person =
         people.get(textOf(user_id)) ??
         findPerson(platform, { email: textOf(email), phone: textOf(phone) });
@@ -427,7 +319,7 @@ export function classrooms(platform: Platform) {
       }
       if (!ROLES.includes(role as ClassroomRole)) return incomplete(c);
       if (person.id === room.owner_id) return c.json(true);
-      changeMember(room, person.id, { role: role as ClassroomRole, status: 'active' });
+      changeMember(platform, room, person.id, { role: role as ClassroomRole, status: 'active' });
       logClassroom(platform, c.var.person, room.id, 'member.add', person.name);
       return c.json(true);
     })
@@ -438,10 +330,10 @@ export function classrooms(platform: Platform) {
       if (!member || member.role === 'owner') return notFound(c);
       const name = nameOf(member.user_id);
       if (status === 'removed') {
-        changeMember(room, member.user_id, { status });
+        changeMember(platform, room, member.user_id, { status });
         logClassroom(platform, c.var.person, room.id, 'member.remove', name);
       } else if (ROLES.includes(role as ClassroomRole)) {
-        changeMember(room, member.user_id, { role: role as ClassroomRole });
+        changeMember(platform, room, member.user_id, { role: role as ClassroomRole });
         logClassroom(platform, c.var.person, room.id, 'member.role', name);
       } else return incomplete(c);
       return c.json(true);
@@ -452,7 +344,7 @@ export function classrooms(platform: Platform) {
     })
     .post('/:id/students/import/preview', async (c) => {
       const { csv_text } = await bodyOf(c);
-      const room = open(c, managed(c));
+      const room = whileOpen(c, managed(c));
       for (const { id } of rosterImports.all({ owner: c.var.person.id })) rosterImports.delete(id);
       const job = rosterImports.put({
         id: randomUUID(),
@@ -466,243 +358,17 @@ export function classrooms(platform: Platform) {
     })
     .post('/:id/students/import/commit', async (c) => {
       const { job_id } = await bodyOf(c);
-      const room = open(c, managed(c));
+      const room = whileOpen(c, managed(c));
       const job = rosterImports.get(textOf(job_id));
       if (job?.owner !== c.var.person.id || job.classroom_id !== room.id) return notFound(c);
       if (job.status === 'committed') return c.json(describedImport(job));
       const committed = store.together(() => {
-        const rows = job.rows.map((row) => {
-          if (row.status === 'error') return row;
-          const role = row.role as ClassroomRole;
-          if (row.status === 'pending_invite') invite(room, textOf(row.email), role);
-          else if (row.user_id !== room.owner_id) {
-            changeMember(room, textOf(row.user_id), { role, status: 'active' });
-          }
-          return { ...row, status: row.status === 'pending_invite' ? row.status : 'imported' };
-        });
+        const rows = takeRoster(platform, room, job.rows);
         const count = rows.filter(({ status }) => status === 'imported').length;
         logClassroom(platform, c.var.person, room.id, 'member.import', String(count));
         return rosterImports.change(job.id, { rows, status: 'committed' });
       });
       return c.json(describedImport(committed));
     })
-
-    .post('/:id/tasks', async (c) => {
-      const form = await bodyOf(c);
-      const room = open(c, managed(c));
-      const isAnnouncement = form.type === 'announcement';
-      const task = publish(c.var.person, room, {
-        type: isAnnouncement ? 'announcement' : 'practice',
-        ...(isAnnouncement && { resource_type: 'announcement' }),
-        title: titleIn(c, form),
-        description: textOf(form.description).trim(),
-        due_at: dueIn(form),
-        payload: recordOf(form.payload),
-      });
-      logClassroom(platform, c.var.person, room.id, 'task.publish', task.title);
-      return c.json(task);
-    })
-    .patch('/:id/tasks/:task', async (c) => {
-      const form = await bodyOf(c);
-      const room = taught(c);
-      const task = taskIn(c, room);
-      const changed = classroomTasks.change(task.id, { title: titleIn(c, form) });
-      const assignment = assignments.get(task.resource_id ?? '');
-      if (assignment) assignments.change(assignment.id, { title: changed.title });
-      logClassroom(platform, c.var.person, room.id, 'task.rename', changed.title);
-      return c.json(changed);
-    })
-    .delete('/:id/tasks/:task', (c) => {
-      const room = taught(c);
-      const { id, title } = taskIn(c, room);
-      classroomTasks.delete(id);
-      logClassroom(platform, c.var.person, room.id, 'task.cancel', title);
-      return c.json(true);
-    })
-    .post('/:id/tasks/:task/complete', async (c) => {
-      const { note } = await bodyOf(c);
-      const room = seen(c);
-      const { id, completions, resource_type } = taskIn(c, room);
-      if (resource_type === 'assignment' || resource_type === 'exam') return incomplete(c);
-      const user_id = c.var.person.id;
-      if (!completions.some((done) => done.user_id === user_id)) {
-        const done = { user_id, completed_at: now(), note: textOf(note).trim() };
-        classroomTasks.change(id, { completions: [...completions, done] });
-      }
-      return c.json(true);
-    })
-    .post('/:id/tasks/:task/remind', async (c) => {
-      const { note } = await bodyOf(c);
-      const room = open(c, taught(c));
-      const task = taskIn(c, room);
-      const progress = progressOf(platform, task);
-      const late = studentsOf(platform, room)
-        .map(({ user_id }) => user_id)
-        .filter((id) => !task.not_for_user_ids?.includes(id))
-        .filter((id) => !progress.has(id) || progress.get(id) === 'in_progress');
-      const link = `/classroom/${room.id}?tab=tasks`;
-      notify(platform, late, {
-        title: task.title,
-        text: textOf(note).trim() || task.description,
-        link,
-      });
-      logClassroom(platform, c.var.person, room.id, 'task.remind', task.title);
-      return c.json({ reminded_count: late.length });
-    })
-    .post('/:id/assignments', async (c) => {
-      const form = await bodyOf(c);
-      const room = open(c, taught(c));
-      const title = titleIn(c, form);
-      const assignment = store.together(() => {
-        const made = assignments.put({
-          id: randomUUID(),
-          classroom_id: room.id,
-          owner: c.var.person.id,
-          title,
-          type: 'homework',
-          instructions: textOf(form.instructions).trim(),
-          due_at: dueIn(form),
-          payload: {},
-          created_at: now(),
-        });
-        publish(c.var.person, room, {
-          type: 'homework',
-          resource_type: 'assignment',
-          resource_id: made.id,
-          title,
-          description: made.instructions,
-          due_at: made.due_at,
-          payload: { publisher_type: 'assignment' },
-        });
-        logClassroom(platform, c.var.person, room.id, 'assignment.publish', title);
-        return made;
-      });
-      return c.json(assignment);
-    })
-
-    .get('/:id/notifications', (c) => {
-      const room = taught(c);
-      const list = classroomNotices.all(
-        { classroom_id: room.id },
-        { latest: 'created_at', count: Number(c.req.query('limit')) || 50 },
-      );
-      return c.json({
-        items: list.map(({ id, title, content, created_at }) => {
-          const sent = notices.all({ classroom_notice_id: id });
-          const read = sent.filter(({ read_at }) => read_at).length;
-          const recipient_summary = { total: sent.length, read, unread: sent.length - read };
-          return { id, title, content, created_at, recipient_summary };
-        }),
-      });
-    })
-    .post('/:id/notifications', async (c) => {
-      const form = await bodyOf(c);
-      const room = open(c, taught(c));
-      const title = titleIn(c, form);
-      const content = textOf(form.content).trim();
-      const scope = textOf(form.recipient_scope) || 'students';
-      const chosen = Array.isArray(form.recipient_user_ids) ? form.recipient_user_ids : [];
-      const recipients = participantsOf(platform, room)
-        .filter(({ user_id, role }) => {
-          if (scope === 'custom') return chosen.includes(user_id);
-          return scope === 'all' || (scope === 'staff') === (role !== 'student');
-        })
-        .map(({ user_id }) => user_id);
-      const notice = store.together(() => {
-        const sent = classroomNotices.put({
-          id: randomUUID(),
-          classroom_id: room.id,
-          owner: c.var.person.id,
-          title,
-          content,
-          recipient_scope: scope,
-          created_at: now(),
-        });
-        const link = `/classroom/${room.id}`;
-        notify(platform, recipients, { title, text: content, link, classroom_notice_id: sent.id });
-        if (form.create_task === true && scope !== 'staff') {
-          const students = studentsOf(platform, room).map(({ user_id }) => user_id);
-          classroomTasks.put({
-            id: randomUUID(),
-            classroom_id: room.id,
-            type: 'announcement',
-            resource_type: 'announcement',
-            resource_id: sent.id,
-            title,
-            description: content,
-            owner: c.var.person.id,
-            status: 'published',
-            due_at: null,
-            payload: { publisher_type: 'announcement' },
-            not_for_user_ids: students.filter((id) => !recipients.includes(id)),
-            completions: [],
-            created_at: now(),
-          });
-        }
-        logClassroom(platform, c.var.person, room.id, 'notification.send', title);
-        return sent;
-      });
-      return c.json(notice);
-    })
-    .delete('/:id/notifications/:notice', (c) => {
-      const room = taught(c);
-      const notice = classroomNotices.get(c.req.param('notice'));
-      if (notice?.classroom_id !== room.id) return notFound(c);
-      store.together(() => withdraw(notice.id));
-      logClassroom(platform, c.var.person, room.id, 'notification.withdraw', notice.title);
-      return c.json(true);
-    });
-
-  function withdraw(id: string) {
-    for (const notice of notices.all({ classroom_notice_id: id })) notices.delete(notice.id);
-    for (const task of classroomTasks.all({ resource_id: id })) classroomTasks.delete(task.id);
-    classroomNotices.delete(id);
-  }
-
-  function addMember(room: Classroom, user_id: string, role: ClassroomRole) {
-    changeMember(room, user_id, { role, status: 'active' });
-  }
-
-  /** Whoever belongs to the school class has a record here only where something is said of them. */
-  function changeMember(
-    room: Classroom,
-    user_id: string,
-    changes: { role?: ClassroomRole; status?: 'active' | 'removed' },
-  ) {
-    const known = classroomMembers.find({ classroom_id: room.id, user_id });
-    classroomMembers.put({
-      id: randomUUID(),
-      classroom_id: room.id,
-      user_id,
-      role: null,
-      status: 'active',
-      created_at: now(),
-      ...known,
-      ...changes,
-    });
-  }
-
-  function invite({ id: classroom_id }: Classroom, email: string, role: ClassroomRole) {
-    const address = email.toLowerCase();
-    const waiting = classroomMembers.all({ classroom_id }).find((known) => known.email === address);
-    const place = { classroom_id, user_id: '', email: address, role, created_at: now() };
-    classroomMembers.put({ id: randomUUID(), status: 'active', ...waiting, ...place });
-  }
-
-  function describedImport({ id, status, rows }: { id: string; status: string; rows: Json[] }) {
-    const count = (...states: string[]) =>
-      rows.filter((row) => states.includes(textOf(row.status))).length;
-    const errors = count('error');
-    return {
-      job: {
-        id,
-        status,
-        total_count: rows.length,
-        valid_count: rows.length - errors,
-        error_count: errors,
-        created_count: count('imported'),
-      },
-      rows: rows.map(({ phone: _phone, user_id: _id, ...row }) => row),
-    };
-  }
+    .route('/', classroomWork(platform));
 }

@@ -1,3 +1,7 @@
+import { randomUUID } from 'node:crypto';
+import type { Context } from 'hono';
+import { now, refuse, type Visit } from '../base/http.ts';
+import { permitted } from '../people/access.ts';
 import { placesOf } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import type { Classroom, ClassroomMember, ClassroomRole, Person } from '../records.ts';
@@ -67,6 +71,25 @@ export function mayManage(platform: Platform, person: Person, classroom: Classro
   );
 }
 
+/** Who has a part in a classroom, and who answers for it. */
+export const mayEnter = (platform: Platform, person: Person, classroom: Classroom) =>
+  roleIn(platform, person, classroom) !== null || mayManage(platform, person, classroom);
+
+/** The classroom that an address names, for those who may do this there. */
+export const roomWhere = (platform: Platform, may: typeof mayTeach) => (c: Context<Visit>) =>
+  permitted(c, platform.classrooms, (person, room) => may(platform, person, room));
+
+/** New work only comes where there is still a class. */
+export const whileOpen = (c: Context, room: Classroom) =>
+  room.archived
+    ? refuse(
+        c,
+        409,
+        '这个课堂已经归档，不能再布置新内容。',
+        'This classroom is archived and takes no new work.',
+      )
+    : room;
+
 /** The classrooms that a person has a part in, the newest first. */
 export function classroomsOf(platform: Platform, person: Person): Classroom[] {
   const { classrooms, classroomMembers } = platform;
@@ -97,3 +120,36 @@ export const teachesStudent = (platform: Platform, teacher: Person, studentId: s
       mayTeach(platform, teacher, room) &&
       studentsOf(platform, room).some(({ user_id }) => user_id === studentId),
   );
+
+/** Whoever belongs to the school class has a record here only where something is said of them. */
+export function changeMember(
+  { classroomMembers }: Platform,
+  room: Classroom,
+  user_id: string,
+  changes: { role?: ClassroomRole; status?: 'active' | 'removed' },
+) {
+  const known = classroomMembers.find({ classroom_id: room.id, user_id });
+  classroomMembers.put({
+    id: randomUUID(),
+    classroom_id: room.id,
+    user_id,
+    role: null,
+    status: 'active',
+    created_at: now(),
+    ...known,
+    ...changes,
+  });
+}
+
+/** Whoever has no account yet belongs here as soon as there is one with this address. */
+export function inviteMember(
+  { classroomMembers }: Platform,
+  { id: classroom_id }: Classroom,
+  email: string,
+  role: ClassroomRole,
+) {
+  const address = email.toLowerCase();
+  const waiting = classroomMembers.all({ classroom_id }).find((known) => known.email === address);
+  const place = { classroom_id, user_id: '', email: address, role, created_at: now() };
+  classroomMembers.put({ id: randomUUID(), status: 'active', ...waiting, ...place });
+}

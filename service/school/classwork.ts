@@ -152,6 +152,49 @@ export function logClassroom(
   });
 }
 
+/** A task as somebody sees it. How the class is doing is for its teachers. */
+export const describedTask = (
+  { task, progress, targets, done, rate }: Work['tasks'][0],
+  { id }: Person,
+  teaches: boolean,
+) => {
+  const { completions: _completions, not_for_user_ids: _others, owner: _owner, ...shown } = task;
+  return {
+    ...shown,
+    ...(targets.includes(id) && { user_state: { status: progress.get(id) ?? 'todo' } }),
+    ...(teaches && {
+      target_student_count: targets.length,
+      completed_student_count: done.length,
+      completion_rate: rate,
+    }),
+  };
+};
+
+/** Sets a task for all students of a classroom, and tells them. */
+export function publishTask(
+  platform: Platform,
+  person: Person,
+  room: Classroom,
+  fields: Pick<ClassroomTask, 'type' | 'title' | 'description' | 'due_at' | 'payload'> &
+    Partial<ClassroomTask>,
+) {
+  const task = platform.classroomTasks.put({
+    id: randomUUID(),
+    classroom_id: room.id,
+    owner: person.id,
+    status: 'published',
+    completions: [],
+    created_at: now(),
+    ...fields,
+  });
+  notify(
+    platform,
+    studentsOf(platform, room).map(({ user_id }) => user_id),
+    { title: task.title, text: task.description, link: `/classroom/${room.id}?tab=tasks` },
+  );
+  return task;
+}
+
 /** A classroom's task for an exam comes with its publication, and goes with it. */
 export function examTask(platform: Platform, person: Person, exam: Exam) {
   const { classroomTasks } = platform;

@@ -1,9 +1,9 @@
 import { csvFileText, parseCsv } from '../../src/base/csv.ts';
-import type { Json } from '../base/http.ts';
+import { type Json, textOf } from '../base/http.ts';
 import { maskPhone, personByEmail, personByPhone } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
-import type { Classroom, ClassroomRole } from '../records.ts';
-import { roleIn } from './classrooms.ts';
+import type { Classroom, ClassroomRole, RosterImport } from '../records.ts';
+import { changeMember, inviteMember, roleIn } from './classrooms.ts';
 
 export const ROLES: ClassroomRole[] = ['student', 'teacher', 'assistant', 'observer'];
 
@@ -81,4 +81,35 @@ export function readRoster(
     const status = roleIn(platform, person, room) ? 'exists' : 'ready';
     return { ...row, name: name || person.name, user_id: person.id, status, message: '' };
   });
+}
+
+/** Does what the rows of a file have been read to do, and tells what has become of each. */
+export function takeRoster(platform: Platform, room: Classroom, rows: Json[]): Json[] {
+  return rows.map((row) => {
+    if (row.status === 'error') return row;
+    const role = row.role as ClassroomRole;
+    if (row.status === 'pending_invite') inviteMember(platform, room, textOf(row.email), role);
+    else if (row.user_id !== room.owner_id) {
+      changeMember(platform, room, textOf(row.user_id), { role, status: 'active' });
+    }
+    return { ...row, status: row.status === 'pending_invite' ? row.status : 'imported' };
+  });
+}
+
+/** An import as its page follows it. */
+export function describedImport({ id, status, rows }: RosterImport) {
+  const count = (...states: string[]) =>
+    rows.filter((row) => states.includes(textOf(row.status))).length;
+  const errors = count('error');
+  return {
+    job: {
+      id,
+      status,
+      total_count: rows.length,
+      valid_count: rows.length - errors,
+      error_count: errors,
+      created_count: count('imported'),
+    },
+    rows: rows.map(({ phone: _phone, user_id: _id, ...row }) => row),
+  };
 }

@@ -1,0 +1,172 @@
+import { randomUUID } from 'node:crypto';
+import { type Context, Hono } from 'hono';
+import {
+  active,
+  bodyOf,
+  incomplete,
+  type Json,
+  notFound,
+  now,
+  recordOf,
+  refuse,
+  textOf,
+  type Visit,
+} from '../base/http.ts';
+import type { Platform } from '../platform.ts';
+import type { Classroom } from '../records.ts';
+import { noticesIn, sendNotice, withdrawNotice } from '../school/classNotices.ts';
+import {
+  mayEnter,
+  mayManage,
+  mayTeach,
+  roomWhere,
+  studentsOf,
+  whileOpen,
+} from '../school/classrooms.ts';
+import { logClassroom, notify, progressOf, publishTask } from '../school/classwork.ts';
+
+const DAY = 86_400;
+
+/** What a class is given: tasks, assignments and notifications. */
+export function classroomWork(platform: Platform) {
+  const { assignments, classroomNotices, classroomTasks, store } = platform;
+  const seen = roomWhere(platform, mayEnter);
+  const taught = roomWhere(platform, mayTeach);
+  const managed = roomWhere(platform, mayManage);
+  const titleIn = (c: Context, { title }: Json) =>
+    textOf(title).trim() || refuse(c, 400, '请输入标题。', 'Please enter a title.');
+  /** A day comes as its midnight in UTC; whatever is due on it is due when it ends here. */
+  const dueIn = ({ due_at }: Json) => {
+    const seconds = Math.floor(Number(due_at));
+    if (!(seconds > 0)) return null;
+    const day = new Date(seconds * 1000);
+    return seconds % DAY
+      ? seconds
+      : new Date(day.getUTCFullYear(), day.getUTCMonth(), day.getUTCDate() + 1).getTime() / 1000 -
+          1;
+  };
+  const taskIn = (c: Context<Visit>, room: Classroom) => {
+    const task = classroomTasks.get(c.req.param('task') ?? '');
+    return task?.classroom_id === room.id ? task : notFound(c);
+  };
+
+  return new Hono<Visit>()
+    .use(active)
+    .post('/:id/tasks', async (c) => {
+      const form = await bodyOf(c);
+      const room = whileOpen(c, managed(c));
+      const isAnnouncement = form.type === 'announcement';
+      const task = publishTask(platform, c.var.person, room, {
+        type: isAnnouncement ? 'announcement' : 'practice',
+        ...(isAnnouncement && { resource_type: 'announcement' }),
+        title: titleIn(c, form),
+        description: textOf(form.description).trim(),
+        due_at: dueIn(form),
+        payload: recordOf(form.payload),
+      });
+      logClassroom(platform, c.var.person, room.id, 'task.publish', task.title);
+      return c.json(task);
+    })
+    .patch('/:id/tasks/:task', async (c) => {
+      const form = await bodyOf(c);
+      const room = taught(c);
+      const task = taskIn(c, room);
+      const changed = classroomTasks.change(task.id, { title: titleIn(c, form) });
+      const assignment = assignments.get(task.resource_id ?? '');
+      if (assignment) assignments.change(assignment.id, { title: changed.title });
+      logClassroom(platform, c.var.person, room.id, 'task.rename', changed.title);
+      return c.json(changed);
+    })
+    .delete('/:id/tasks/:task', (c) => {
+      const room = taught(c);
+      const { id, title } = taskIn(c, room);
+      classroomTasks.delete(id);
+      logClassroom(platform, c.var.person, room.id, 'task.cancel', title);
+      return c.json(true);
+    })
+    .post('/:id/tasks/:task/complete', async (c) => {
+      const { note } = await bodyOf(c);
+      const room = seen(c);
+      const { id, completions, resource_type } = taskIn(c, room);
+      if (resource_type === 'assignment' || resource_type === 'exam') return incomplete(c);
+      const user_id = c.var.person.id;
+      if (!completions.some((done) => done.user_id === user_id)) {
+        const done = { user_id, completed_at: now(), note: textOf(note).trim() };
+        classroomTasks.change(id, { completions: [...completions, done] });
+      }
+      return c.json(true);
+    })
+    .post('/:id/tasks/:task/remind', async (c) => {
+      const { note } = await bodyOf(c);
+      const room = whileOpen(c, taught(c));
+      const task = taskIn(c, room);
+      const progress = progressOf(platform, task);
+      const late = studentsOf(platform, room)
+        .map(({ user_id }) => user_id)
+        .filter((id) => !task.not_for_user_ids?.includes(id))
+        .filter((id) => !progress.has(id) || progress.get(id) === 'in_progress');
+      const link = `/classroom/${room.id}?tab=tasks`;
+      notify(platform, late, {
+        title: task.title,
+        text: textOf(note).trim() || task.description,
+        link,
+      });
+      logClassroom(platform, c.var.person, room.id, 'task.remind', task.title);
+      return c.json({ reminded_count: late.length });
+    })
+    .post('/:id/assignments', async (c) => {
+      const form = await bodyOf(c);
+      const room = whileOpen(c, taught(c));
+      const title = titleIn(c, form);
+      const assignment = store.together(() => {
+        const made = assignments.put({
+          id: randomUUID(),
+          classroom_id: room.id,
+          owner: c.var.person.id,
+          title,
+          type: 'homework',
+          instructions: textOf(form.instructions).trim(),
+          due_at: dueIn(form),
+          payload: {},
+          created_at: now(),
+        });
+        publishTask(platform, c.var.person, room, {
+          type: 'homework',
+          resource_type: 'assignment',
+          resource_id: made.id,
+          title,
+          description: made.instructions,
+          due_at: made.due_at,
+          payload: { publisher_type: 'assignment' },
+        });
+        logClassroom(platform, c.var.person, room.id, 'assignment.publish', title);
+        return made;
+      });
+      return c.json(assignment);
+    })
+
+    .get('/:id/notifications', (c) => {
+      const room = taught(c);
+      return c.json({ items: noticesIn(platform, room, Number(c.req.query('limit')) || 50) });
+    })
+    .post('/:id/notifications', async (c) => {
+      const form = await bodyOf(c);
+      const room = whileOpen(c, taught(c));
+      const notice = sendNotice(platform, c.var.person, room, {
+        title: titleIn(c, form),
+        content: textOf(form.content).trim(),
+        recipient_scope: textOf(form.recipient_scope) || 'students',
+        chosen: Array.isArray(form.recipient_user_ids) ? form.recipient_user_ids : [],
+        isTask: form.create_task === true,
+      });
+      return c.json(notice);
+    })
+    .delete('/:id/notifications/:notice', (c) => {
+      const room = taught(c);
+      const notice = classroomNotices.get(c.req.param('notice'));
+      if (notice?.classroom_id !== room.id) return notFound(c);
+      withdrawNotice(platform, notice.id);
+      logClassroom(platform, c.var.person, room.id, 'notification.withdraw', notice.title);
+      return c.json(true);
+    });
+}

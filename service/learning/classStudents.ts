@@ -1,0 +1,61 @@
+import { textOf } from '../base/http.ts';
+import { maskPhone } from '../people/accounts.ts';
+import type { Platform } from '../platform.ts';
+import type { Classroom } from '../records.ts';
+import { type Participant, studentsOf } from '../school/classrooms.ts';
+import { dashboardOf, figuresOf, type Work, workOf } from '../school/classwork.ts';
+import { reportOf } from './report.ts';
+
+/** The students of a classroom as their teachers see them, with how each is doing. */
+export function studentsIn(platform: Platform, room: Classroom) {
+  const work = workOf(platform, room);
+  const students = studentsOf(platform, room).map((student) =>
+    rowOf(platform, room, work, student),
+  );
+  const groups = Map.groupBy(students, ({ group }) => group || 'Ungrouped');
+  return {
+    students,
+    summary: {
+      average_task_completion_rate: dashboardOf(platform, room, work).task_completion_rate,
+      missing_assignment_count: students.reduce(
+        (sum, { assignment_missing }) => sum + assignment_missing,
+        0,
+      ),
+    },
+    groups: [...groups].map(([name, { length: count }]) => ({ name, count })),
+  };
+}
+
+function rowOf(
+  platform: Platform,
+  room: Classroom,
+  work: Work,
+  { user_id, group }: Pick<Participant, 'user_id' | 'group'>,
+) {
+  const { parentBindings, people, schoolProfiles } = platform;
+  const { name = '', email = '', phone = '', last_active_at = 0 } = people.get(user_id) ?? {};
+  const profile = schoolProfiles.find({ user_id });
+  const [binding] = parentBindings.all({ student_user_id: user_id });
+  return {
+    user_id,
+    name,
+    email,
+    phone_masked: maskPhone(phone),
+    group: group === 'Ungrouped' ? '' : group,
+    student_no: textOf(profile?.student_no),
+    parent_email: (binding && people.get(binding.parent_user_id)?.email) ?? '',
+    last_activity_at: Math.max(0, ...activityOf(platform, room, user_id), last_active_at),
+    weak_points: reportOf(platform, user_id, 90).top_knowledge_points.slice(0, 3),
+    ...figuresOf(work, user_id),
+  };
+}
+
+const activityOf = (
+  { assignments, assignmentSubmissions }: Platform,
+  room: Classroom,
+  user_id: string,
+) =>
+  assignments
+    .all({ classroom_id: room.id })
+    .flatMap(({ id: assignment_id }) => assignmentSubmissions.all({ assignment_id, user_id }))
+    .map(({ submitted_at }) => submitted_at);

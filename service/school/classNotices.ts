@@ -1,0 +1,90 @@
+import { randomUUID } from 'node:crypto';
+import { now } from '../base/http.ts';
+import type { Platform } from '../platform.ts';
+import type { Classroom, ClassroomNotice, Person } from '../records.ts';
+import { participantsOf, studentsOf } from './classrooms.ts';
+import { logClassroom, notify } from './classwork.ts';
+
+/** The last notices that went to a classroom, with how many have read each. */
+export const noticesIn = (
+  { classroomNotices, notices }: Platform,
+  { id: classroom_id }: Classroom,
+  count: number,
+) =>
+  classroomNotices
+    .all({ classroom_id }, { latest: 'created_at', count })
+    .map(({ id, title, content, created_at }) => {
+      const sent = notices.all({ classroom_notice_id: id });
+      const read = sent.filter(({ read_at }) => read_at).length;
+      const recipient_summary = { total: sent.length, read, unread: sent.length - read };
+      return { id, title, content, created_at, recipient_summary };
+    });
+
+/** Whom a notice is for: students unless it says otherwise, or those who were chosen. */
+const recipientsIn = (platform: Platform, room: Classroom, scope: string, chosen: unknown[]) =>
+  participantsOf(platform, room)
+    .filter(({ user_id, role }) => {
+      if (scope === 'custom') return chosen.includes(user_id);
+      return scope === 'all' || (scope === 'staff') === (role !== 'student');
+    })
+    .map(({ user_id }) => user_id);
+
+interface NewNotice extends Pick<ClassroomNotice, 'title' | 'content' | 'recipient_scope'> {
+  chosen: unknown[];
+  /** Whether its students have to tick it off. */
+  isTask: boolean;
+}
+
+export function sendNotice(
+  platform: Platform,
+  person: Person,
+  room: Classroom,
+  { chosen, isTask, ...notice }: NewNotice,
+) {
+  const { title, content, recipient_scope: scope } = notice;
+  const recipients = recipientsIn(platform, room, scope, chosen);
+  return platform.store.together(() => {
+    const sent = platform.classroomNotices.put({
+      id: randomUUID(),
+      classroom_id: room.id,
+      owner: person.id,
+      ...notice,
+      created_at: now(),
+    });
+    const link = `/classroom/${room.id}`;
+    notify(platform, recipients, { title, text: content, link, classroom_notice_id: sent.id });
+    if (isTask && scope !== 'staff') {
+      const students = studentsOf(platform, room).map(({ user_id }) => user_id);
+      platform.classroomTasks.put({
+        id: randomUUID(),
+        classroom_id: room.id,
+        type: 'announcement',
+        resource_type: 'announcement',
+        resource_id: sent.id,
+        title,
+        description: content,
+        owner: person.id,
+        status: 'published',
+        due_at: null,
+        payload: { publisher_type: 'announcement' },
+        not_for_user_ids: students.filter((id) => !recipients.includes(id)),
+        completions: [],
+        created_at: now(),
+      });
+    }
+    logClassroom(platform, person, room.id, 'notification.send', title);
+    return sent;
+  });
+}
+
+/** Takes a notice back from everybody, with the task that came with it. */
+export function withdrawNotice(
+  { classroomNotices, classroomTasks, notices, store }: Platform,
+  id: string,
+) {
+  store.together(() => {
+    for (const notice of notices.all({ classroom_notice_id: id })) notices.delete(notice.id);
+    for (const task of classroomTasks.all({ resource_id: id })) classroomTasks.delete(task.id);
+    classroomNotices.delete(id);
+  });
+}
