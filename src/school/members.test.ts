@@ -76,6 +76,6 @@ test('the members of one school never stand under the name of another', async ()
   list.mockRejectedValueOnce('Offline');
   workspace.schoolId = 'new';
   workspace.loadMembers();
-  await vi.waitFor(() => expect(workspace.members.school.error).toBe('Offline'));
+  await vi.waitFor(() => expect(workspace.members.school.failure).toBe('Offline'));
   expect(workspace.members.school.value).toBeUndefined();
 });

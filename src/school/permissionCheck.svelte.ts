@@ -4,23 +4,31 @@ import {
   type PermissionSimulationResult,
   simulateTarnisPermission,
 } from '#api/learning/permissions.ts';
-import { textKey } from '#base/textKey.ts';
-import { Answer } from '#school/answer.svelte.ts';
+import { Answer } from '#base/answer.svelte.ts';
 import { parseUserIdentifier } from '#school/people.ts';
 import type { SchoolWorkspace } from '#school/schoolWorkspace.svelte.ts';
 
 /** What somebody may do in the chosen school and class, and why. Asking changes nothing. */
 export class PermissionCheck {
   effectiveUser = $state('');
-  readonly profile = new Answer<EffectivePermissionProfile>(
-    textKey('Failed to load effective permissions'),
+  readonly profile = new Answer<EffectivePermissionProfile>(() =>
+    getTarnisEffectiveUserPermissions({
+      ...this.#workspace.scope,
+      ...parseUserIdentifier(this.effectiveUser),
+    }),
   );
   simulatedUser = $state('');
   action = $state('school.view');
   studentId = $state('');
-  readonly simulation = new Answer<PermissionSimulationResult>(
-    textKey('Failed to run permission simulation'),
-  );
+  readonly simulation = new Answer<PermissionSimulationResult>(() => {
+    const student = this.studentId.trim();
+    return simulateTarnisPermission({
+      ...parseUserIdentifier(this.simulatedUser),
+      action: this.action,
+      ...this.#workspace.scope,
+      ...(student && { student_user_id: student, subject_user_id: student }),
+    });
+  });
 
   readonly #workspace: SchoolWorkspace;
 
@@ -35,21 +43,10 @@ export class PermissionCheck {
   }
 
   async loadProfile() {
-    if (!this.effectiveUser.trim()) return;
-    const filter = { ...this.#workspace.scope, ...parseUserIdentifier(this.effectiveUser) };
-    await this.profile.load(() => getTarnisEffectiveUserPermissions(filter));
+    if (this.effectiveUser.trim()) await this.profile.reset();
   }
 
   async simulate() {
-    const { action } = this;
-    if (!this.simulatedUser.trim() || !action) return;
-    const student = this.studentId.trim();
-    const question = {
-      ...parseUserIdentifier(this.simulatedUser),
-      action,
-      ...this.#workspace.scope,
-      ...(student && { student_user_id: student, subject_user_id: student }),
-    };
-    await this.simulation.load(() => simulateTarnisPermission(question));
+    if (this.simulatedUser.trim() && this.action) await this.simulation.reset();
   }
 }

@@ -15,12 +15,13 @@ import {
   type SchoolMembership,
   type SchoolOrgTree,
 } from '#api/learning/schools.ts';
-import { textKey } from '#base/textKey.ts';
-import { Answer } from '#school/answer.svelte.ts';
+import { Answer } from '#base/answer.svelte.ts';
 
 /** The schools that somebody runs, and the one school and class that the tabs are about. */
 export class SchoolWorkspace {
-  readonly tree = new Answer<SchoolOrgTree>(textKey('Failed to load school permissions'));
+  readonly tree = new Answer<SchoolOrgTree>(() =>
+    listTarnisPermissionSchools({ query: this.query, limit: 50, offset: 0 }),
+  );
   query = $state('');
   /** What the schools on screen were searched for. */
   searched = $state('');
@@ -37,22 +38,31 @@ export class SchoolWorkspace {
 
   /** Who is in the school and in the class, for the one tab that shows them. */
   readonly members = {
-    school: new Answer<{ items?: SchoolMembership[] }>(textKey('Failed to load')),
-    class: new Answer<{ items?: SchoolMembership[] }>(textKey('Failed to load')),
+    school: new Answer<{ items?: SchoolMembership[] }>(() =>
+      listTarnisPermissionSchoolMembers(this.schoolId),
+    ),
+    class: new Answer<{ items?: SchoolMembership[] }>(() =>
+      listTarnisPermissionClassMembers(this.schoolId, this.classId),
+    ),
   };
   /** Whose members these are. */
   #listed = { schoolId: '', classId: '' };
 
-  readonly audit = new Answer<{ items?: PermissionAuditLog[] }>(
-    textKey('Failed to load permission audit logs'),
+  readonly audit = new Answer<{ items?: PermissionAuditLog[] }>(() =>
+    listTarnisPermissionAuditLogs({
+      ...this.scope,
+      action: this.auditAction,
+      limit: 30,
+      offset: 0,
+    }),
   );
   auditAction = $state('');
-  readonly resources = new Answer<PermissionResourceSummary>(
-    textKey('Failed to load school resources'),
+  readonly resources = new Answer<PermissionResourceSummary>(() =>
+    listTarnisPermissionResourceSummary({ ...this.scope, days: this.days }),
   );
   days = $state(30);
   readonly templates = new Answer<{ templates?: PermissionTemplate[] }>(
-    textKey('Failed to load permission templates'),
+    getTarnisPermissionTemplates,
   );
   openTemplate = $state('');
 
@@ -61,14 +71,14 @@ export class SchoolWorkspace {
 
   start() {
     void this.load();
-    void this.templates.load(getTarnisPermissionTemplates);
+    void this.templates.load();
   }
 
   /** Reads the schools again, as after every change. What is gone is no longer chosen. */
   async load() {
-    const filter = { query: this.query, limit: 50, offset: 0 };
-    if (!(await this.tree.load(() => listTarnisPermissionSchools(filter)))) return;
-    this.searched = filter.query.trim();
+    const query = this.query.trim();
+    if (!(await this.tree.load())) return;
+    this.searched = query;
     if (!this.groups.some(({ school }) => school.id === this.schoolId)) {
       this.schoolId = this.groups.at(0)?.school.id ?? '';
     }
@@ -96,20 +106,18 @@ export class SchoolWorkspace {
     if (schoolId !== this.#listed.schoolId) members.school.clear();
     if (classId !== this.#listed.classId) members.class.clear();
     this.#listed = { schoolId, classId };
-    if (schoolId) void members.school.load(() => listTarnisPermissionSchoolMembers(schoolId));
-    if (classId) void members.class.load(() => listTarnisPermissionClassMembers(schoolId, classId));
+    if (schoolId) void members.school.load();
+    if (classId) void members.class.load();
   }
 
   async loadAudit() {
-    if (!this.schoolId) return this.audit.clear();
-    const filter = { ...this.scope, action: this.auditAction, limit: 30, offset: 0 };
-    await this.audit.load(() => listTarnisPermissionAuditLogs(filter));
+    if (this.schoolId) await this.audit.reset();
+    else this.audit.clear();
   }
 
   async loadResources() {
-    if (!this.schoolId) return this.resources.clear();
-    const filter = { ...this.scope, days: this.days };
-    await this.resources.load(() => listTarnisPermissionResourceSummary(filter));
+    if (this.schoolId) await this.resources.reset();
+    else this.resources.clear();
   }
 
   /** As requests name it. */

@@ -2,8 +2,10 @@ import { createRawSnippet } from 'svelte';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-svelte';
 import { mobile } from '#app/stores.ts';
+import { Answer } from '#base/answer.svelte.ts';
 import { GrowingList } from '#base/growingList.svelte.ts';
 import AiScanProgress from '#components/common/AiScanProgress.svelte';
+import Answered from '#components/common/Answered.svelte';
 import GrowingRows from '#components/common/GrowingRows.svelte';
 import TnMetricGrid from '#components/common/TnMetricGrid.svelte';
 import TnPageHeader from '#components/common/TnPageHeader.svelte';
@@ -104,4 +106,38 @@ test('a scan marks its steps, and a section its count of zero', async () => {
   await expect.element(section.getByText('0')).toBeVisible();
   await section.rerender({ chip: '' });
   expect(section.container.querySelector('header')).toBeNull();
+});
+
+test('an answer tells apart what is not there yet, what failed and what is empty', async () => {
+  let next = Promise.withResolvers<string[]>();
+  const answer = new Answer(() => next.promise);
+  const children = createRawSnippet((names: () => string[]) => ({
+    render: () => `<p>${names().join()}</p>`,
+  }));
+  const props = { answer, children, isEmpty: (names: string[]) => !names.length, empty: 'Nobody' };
+  void answer.load();
+  const screen = await render(Answered<string[]>, props);
+  const nobody = screen.getByText('Nobody');
+  expect(screen.container.querySelector('[aria-busy]')).not.toBeNull();
+  expect(nobody.elements()).toHaveLength(0);
+
+  next.reject('The class is closed');
+  await expect.element(screen.getByText('The class is closed')).toBeVisible();
+  expect(nobody.elements()).toHaveLength(0);
+
+  next = Promise.withResolvers();
+  next.resolve(['Lin']);
+  await screen.getByRole('button', { name: 'Retry' }).click();
+  await expect.element(screen.getByText('Lin')).toBeVisible();
+
+  next = Promise.withResolvers();
+  next.reject('Offline');
+  void answer.load();
+  await expect.element(screen.getByRole('alert')).toBeVisible();
+  await expect.element(screen.getByText('Lin')).toBeVisible();
+
+  next = Promise.withResolvers();
+  next.resolve([]);
+  await screen.getByRole('button', { name: 'Retry' }).click();
+  await expect.element(nobody).toBeVisible();
 });
