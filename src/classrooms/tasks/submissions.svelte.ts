@@ -3,24 +3,20 @@ import {
   listAssignmentSubmissions,
   type AssignmentSubmission,
 } from '#api/learning/classroomTasks.ts';
-import { toErrorMessage } from '#api/errorText.ts';
-import { textKey } from '#base/textKey.ts';
+import { Answer } from '#base/answer.svelte.ts';
 
 /** Submissions by their assignment: a late answer never shows under another one. */
 export class Submissions {
-  readonly #lists = new SvelteMap<string, AssignmentSubmission[]>();
-  readonly #errors = new SvelteMap<string, string>();
+  readonly #answers = new SvelteMap<string, Answer<AssignmentSubmission[]>>();
 
-  of = (assignmentId = '') => this.#lists.get(assignmentId) ?? [];
-  errorOf = (assignmentId = '') => this.#errors.get(assignmentId) ?? '';
+  /** Unset until they were asked for. */
+  of = (assignmentId = '') => this.#answers.get(assignmentId);
 
   load = async (assignmentId: string | undefined) => {
     if (!assignmentId) return;
-    try {
-      this.#lists.set(assignmentId, await listAssignmentSubmissions(assignmentId));
-      this.#errors.delete(assignmentId);
-    } catch (failure) {
-      this.#errors.set(assignmentId, toErrorMessage(failure, textKey('Failed to load')));
-    }
+    const answer =
+      this.of(assignmentId) ?? new Answer(() => listAssignmentSubmissions(assignmentId));
+    this.#answers.set(assignmentId, answer);
+    await answer.load();
   };
 }

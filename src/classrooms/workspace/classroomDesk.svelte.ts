@@ -2,24 +2,23 @@ import {
   getClassroom,
   type ClassroomMember,
   type ClassroomPermissions,
-  type ClassroomWorkspace,
 } from '#api/learning/classrooms.ts';
 import type { Assignment, ClassroomTask } from '#api/learning/classroomTasks.ts';
-import { latest } from '#base/latest.ts';
-import { textKey } from '#base/textKey.ts';
+import { Answer } from '#base/answer.svelte.ts';
 import { PageActions } from '#components/common/pageActions.svelte.ts';
 
 /** One classroom as its page shows it; every tab reads it here, and asks it to read itself again. */
 export class ClassroomDesk {
   readonly id: string;
   readonly actions = new PageActions();
-  loading = $state(true);
-  workspace = $state.raw<ClassroomWorkspace>();
+  /** All that the service tells of it. */
+  readonly answer = new Answer(() => getClassroom(this.id));
   /** Grows with each reading: tabs with lists of their own read them again. */
   workspaceRevision = $state(0);
   /** A task that another tab wants to see. */
   focusTask = $state.raw<ClassroomTask>();
 
+  readonly workspace = $derived(this.answer.value);
   readonly classroom = $derived(this.workspace?.classroom);
   readonly members: ClassroomMember[] = $derived(this.workspace?.members ?? []);
   readonly students = $derived(this.members.filter(({ role }) => role === 'student'));
@@ -29,29 +28,17 @@ export class ClassroomDesk {
   readonly may: ClassroomPermissions = $derived(this.workspace?.permissions ?? {});
   readonly canManage = $derived(this.workspace?.can_manage === true);
 
-  readonly #read = latest(getClassroom);
-
   constructor(id: string) {
     this.id = id;
   }
 
-  /** Silently behind what is shown, unless there is nothing yet. */
   refresh = async () => {
-    try {
-      const workspace = await this.#read(this.id);
-      if (!workspace) return;
-      this.workspace = workspace;
-      this.workspaceRevision += 1;
-    } catch (failure) {
-      this.actions.fail(failure, textKey('Failed to load classroom'));
-    }
+    if (await this.answer.load()) this.workspaceRevision += 1;
   };
 
   async load() {
-    this.loading = true;
     this.actions.clear();
     await this.refresh();
-    this.loading = false;
   }
 
   /**
@@ -72,9 +59,5 @@ export class ClassroomDesk {
       },
       fallback,
     );
-  }
-
-  close() {
-    this.#read.cancel();
   }
 }
