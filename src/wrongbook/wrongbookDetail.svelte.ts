@@ -2,7 +2,6 @@ import { get } from 'svelte/store';
 import { SvelteSet } from 'svelte/reactivity';
 import { getFolderById, type ChatFolder } from '#api/chatFolders.ts';
 import { createNewChat, getChatsByFolderId, type ConversationRow } from '#api/conversations.ts';
-import { toErrorMessage } from '#api/errorText.ts';
 import { readPageCache, writePageCache } from '#api/pageCache.ts';
 import type { ResourceRecord } from '#api/resources.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
@@ -72,7 +71,8 @@ export class WrongbookDetail {
   isLoaded = $state(false);
   /** It comes from the service: what the last visit has kept lacks the messages of the chats. */
   isFresh = $state(false);
-  loadError = $state('');
+  /** Why it couldn't be read, or not again. */
+  failure = $state.raw<unknown>();
   /** The mistakes chosen for the review plan and for exports. */
   readonly selectedItemIds = new SvelteSet<string>();
   selectedModel = $state('');
@@ -121,11 +121,11 @@ export class WrongbookDetail {
   }
 
   async load() {
-    this.loadError = '';
+    this.failure = undefined;
     try {
       await this.reload();
     } catch (failure) {
-      this.loadError = toErrorMessage(failure, textKey('Failed to load wrongbook'));
+      this.failure = failure;
       if (this.wrongbook) await this.plan.load(this.items.length);
     }
     this.isLoaded = true;
@@ -313,7 +313,6 @@ export class WrongbookDetail {
   close() {
     this.#isOpen = false;
     this.#stopFollowing();
-    this.plan.stop();
   }
 }
 

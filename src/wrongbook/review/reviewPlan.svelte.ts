@@ -1,16 +1,14 @@
 import { get } from 'svelte/store';
-import { toErrorMessage } from '#api/errorText.ts';
 import {
   addWrongbookItemsToReviewPlan,
   generateWrongbookItemVariants,
   getWrongbookReviewQueue,
   listWrongbookItemVariants,
-  type ReviewQueueEntry,
   type ReviewRating,
   reviewWrongbookItem,
   type WrongbookVariant,
 } from '#api/learning/wrongbookReview.ts';
-import { latest } from '#base/latest.ts';
+import { Answer } from '#base/answer.svelte.ts';
 import { textKey } from '#base/textKey.ts';
 import type { PageActions } from '#components/common/pageActions.svelte.ts';
 import { i18n } from '#locales/i18n.ts';
@@ -21,49 +19,34 @@ export const VARIANT_COUNT = 3;
 
 /** Which mistakes of a wrongbook come up for review, as the service plans them. */
 export class ReviewPlan {
-  queue = $state.raw<ReviewQueueEntry[]>([]);
-  dueCount = $state(0);
+  readonly answer = new Answer(() =>
+    getWrongbookReviewQueue(this.#wrongbookId, { limit: this.#limit }),
+  );
+  #limit = 30;
+  readonly queue = $derived(this.answer.value?.items ?? []);
+  readonly dueCount = $derived(this.answer.value?.due_count ?? 0);
+  #added = $state.raw<ReviewStates>({});
   /** Of the mistakes in the queue, and those added to it. */
-  states = $state.raw<ReviewStates>({});
-  /** True from the start: until the first answer nobody knows that there is nothing. */
-  isLoading = $state(true);
-  error = $state('');
+  readonly states = $derived<ReviewStates>({
+    ...Object.fromEntries(this.queue.map(({ item, state }) => [item.id, state])),
+    ...this.#added,
+  });
   /** The mistake whose variants are shown. */
   openItem = $state('');
   variants = $state.raw<Record<string, WrongbookVariant[]>>({});
 
   readonly #wrongbookId: string;
   readonly #actions: PageActions;
-  readonly #read;
 
   constructor(wrongbookId: string, actions: PageActions) {
     this.#wrongbookId = wrongbookId;
     this.#actions = actions;
-    this.#read = latest((limit: number) => getWrongbookReviewQueue(wrongbookId, { limit }));
   }
 
   /** How many mistakes there are decides how much is asked for. */
   async load(itemCount: number) {
-    this.isLoading = true;
-    this.error = '';
-    try {
-      const answer = await this.#read(Math.min(100, Math.max(30, itemCount)));
-      if (!answer) return;
-      const { items = [], due_count = 0 } = answer;
-      this.queue = items;
-      this.dueCount = due_count;
-      this.states = Object.fromEntries(items.map(({ item, state }) => [item.id, state]));
-    } catch (failure) {
-      this.error = toErrorMessage(failure, textKey('Failed to load wrongbook'));
-      this.queue = [];
-      this.states = {};
-      this.dueCount = 0;
-    }
-    this.isLoading = false;
-  }
-
-  stop() {
-    this.#read.cancel();
+    this.#limit = Math.min(100, Math.max(30, itemCount));
+    if (await this.answer.load()) this.#added = {};
   }
 
   rate(itemId: string, rating: ReviewRating) {
@@ -92,10 +75,7 @@ export class ReviewPlan {
         const count = added_count ?? itemIds.length;
         await this.load(itemCount);
         const added = (states ?? []).filter(({ item_id }) => item_id);
-        this.states = {
-          ...this.states,
-          ...Object.fromEntries(added.map((state) => [state.item_id, state])),
-        };
+        this.#added = Object.fromEntries(added.map((state) => [state.item_id, state]));
         return get(i18n).t('Added {{count}} items to the review plan', { count });
       },
       textKey('Failed to add review plan'),
@@ -106,10 +86,13 @@ export class ReviewPlan {
   async toggleVariants(itemId: string) {
     this.openItem = this.openItem === itemId ? '' : itemId;
     if (!this.openItem || this.variants[itemId]) return;
-    const { items = [] } = await listWrongbookItemVariants(this.#wrongbookId, itemId).catch(() => ({
-      items: [],
-    }));
-    this.variants = { [itemId]: items, ...this.variants };
+    try {
+      const { items = [] } = await listWrongbookItemVariants(this.#wrongbookId, itemId);
+      this.variants = { [itemId]: items, ...this.variants };
+    } catch (failure) {
+      if (this.openItem === itemId) this.openItem = '';
+      this.#actions.fail(failure, textKey('Failed to load'));
+    }
   }
 
   generate(itemId: string, modelId: string) {

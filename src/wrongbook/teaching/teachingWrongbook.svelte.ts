@@ -5,33 +5,26 @@ import {
   getStudentWrongbook,
   listTeacherClassrooms,
   listTeacherClassroomStudents,
-  type StudentWrongbook,
-  type TeacherClassroom,
   type TeacherFeedback,
-  type TeacherStudent,
   updateWrongbookItemFeedback,
 } from '#api/corrections.ts';
 import { toErrorMessage } from '#api/errorText.ts';
-import { latest } from '#base/latest.ts';
+import { Answer } from '#base/answer.svelte.ts';
 import { textKey } from '#base/textKey.ts';
 import { toast } from '#components/common/toast.ts';
 import { i18n } from '#locales/i18n.ts';
 
-type State = 'loading' | 'failed' | 'loaded';
-
 /** The students of a teacher, their mistakes, and the notes on them. Only the newest choice counts. */
 export class TeachingWrongbook {
-  state = $state<State>('loading');
-  error = $state('');
-  classrooms = $state.raw<TeacherClassroom[]>([]);
+  readonly classrooms = new Answer(async () => (await listTeacherClassrooms()).classrooms ?? []);
   classroomId = $state('');
-
-  students = $state.raw<TeacherStudent[]>([]);
-  studentsState = $state<State>('loading');
+  readonly students = new Answer(
+    async () => (await listTeacherClassroomStudents(this.classroomId)).students ?? [],
+  );
   studentId = $state('');
-
-  wrongbooks = $state.raw<StudentWrongbook[]>([]);
-  wrongbooksState = $state<State>('loaded');
+  readonly wrongbooks = new Answer(
+    async () => (await getStudentWrongbook(this.studentId)).wrongbooks ?? [],
+  );
 
   /** What is being written, by mistake. */
   readonly drafts = $state<Record<string, string>>({});
@@ -40,53 +33,23 @@ export class TeachingWrongbook {
   /** The mistake whose note is on its way. Others wait for it. */
   busyItem = $state('');
 
-  readonly #readStudents = latest(listTeacherClassroomStudents);
-  readonly #readWrongbooks = latest(getStudentWrongbook);
-
   async load() {
-    this.state = 'loading';
-    try {
-      this.classrooms = (await listTeacherClassrooms()).classrooms ?? [];
-      if (this.classrooms.length) await this.chooseClassroom(this.classrooms[0].id);
-      this.state = 'loaded';
-    } catch (failure) {
-      this.error = toErrorMessage(failure);
-      this.state = 'failed';
-    }
+    if (!(await this.classrooms.load())) return;
+    const [first] = this.classrooms.value ?? [];
+    if (first) await this.chooseClassroom(first.id);
   }
 
   async chooseClassroom(id: string) {
     this.classroomId = id;
-    this.#readWrongbooks.cancel();
     this.studentId = '';
-    this.students = this.wrongbooks = [];
-    this.wrongbooksState = 'loaded';
-    this.studentsState = 'loading';
-    try {
-      const answer = await this.#readStudents(id);
-      if (!answer) return;
-      this.students = answer.students ?? [];
-      this.studentsState = 'loaded';
-    } catch (failure) {
-      this.studentsState = 'failed';
-      toast.error(toErrorMessage(failure, textKey('Failed to load students')));
-    }
+    this.wrongbooks.clear();
+    await this.students.reset();
   }
 
   async chooseStudent(id: string) {
     this.studentId = id;
-    this.wrongbooks = [];
     this.edited = undefined;
-    this.wrongbooksState = 'loading';
-    try {
-      const answer = await this.#readWrongbooks(id);
-      if (!answer) return;
-      this.wrongbooks = answer.wrongbooks ?? [];
-      this.wrongbooksState = 'loaded';
-    } catch (failure) {
-      this.wrongbooksState = 'failed';
-      toast.error(toErrorMessage(failure, textKey('Failed to load wrongbook')));
-    }
+    await this.wrongbooks.reset();
   }
 
   async add(itemId: string) {
@@ -124,7 +87,7 @@ export class TeachingWrongbook {
     this.busyItem = itemId;
     try {
       const { feedback = [] } = await send();
-      this.wrongbooks = this.wrongbooks.map((book) => ({
+      this.wrongbooks.value = this.wrongbooks.value?.map((book) => ({
         ...book,
         items: book.items?.map((item) =>
           item.id === itemId
