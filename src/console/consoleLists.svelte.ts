@@ -12,8 +12,7 @@ import {
   type EducationListPage,
   type EducationState,
 } from '#api/education.ts';
-import type { SchoolOrgTree } from '#api/learning/schools.ts';
-import { latest } from '#base/latest.ts';
+import { Answer } from '#base/answer.svelte.ts';
 import { textKey } from '#base/textKey.ts';
 import { PageActions } from '#components/common/pageActions.svelte.ts';
 import type { DeskId } from '#console/desks.ts';
@@ -37,34 +36,26 @@ export interface Question {
   run: () => Promise<unknown>;
 }
 
-const none = () => null;
-
-async function readLists(school_id: string, offset: number, query: string) {
-  const page = { school_id, limit: PAGE, offset };
-  const [profiles, rules, exceptions, words, alerts, stats, logs, delegations, deliveries] =
-    await Promise.all([
-      listTarnisEducationProfiles({ ...page, query }).catch(none),
-      listTarnisEducationTimeRules({ school_id }).catch(none),
-      listTarnisEducationTimeExceptions({ school_id }).catch(none),
-      listTarnisEducationSensitiveWords(page).catch(none),
-      listTarnisEducationAlerts({ ...page, status: 'open' }).catch(none),
-      getTarnisEducationAlertStats({ school_id }).catch(none),
-      listTarnisEducationChatAuditLogs({ ...page, risk_level: 1 }).catch(none),
-      listTarnisEducationDelegations({ school_id, status: 'active' }).catch(none),
-      listTarnisEducationAccountDeliveries(page).catch(none),
-    ]);
-  return { profiles, rules, exceptions, words, alerts, stats, logs, delegations, deliveries };
-}
-type Lists = Awaited<ReturnType<typeof readLists>>;
-
 /** What the console knows of the chosen school, and the one way in which something is done to it. */
 export class ConsoleLists {
   activeDesk = $state<DeskId>('accounts');
-  organizationTree = $state.raw<SchoolOrgTree | null>(null);
-  organizationError = $state('');
+  readonly organization = new Answer(getTarnisEducationOrganizationTree);
   selectedSchoolId = $state('');
-  /** A list that is null could not be loaded; one that is not there yet is on its way. */
-  lists = $state.raw<Partial<Lists>>({});
+  readonly lists = {
+    profiles: new Answer(() =>
+      listTarnisEducationProfiles({ ...this.#page, query: this.opsQuery.trim() }),
+    ),
+    rules: new Answer(() => listTarnisEducationTimeRules(this.#school)),
+    exceptions: new Answer(() => listTarnisEducationTimeExceptions(this.#school)),
+    words: new Answer(() => listTarnisEducationSensitiveWords(this.#page)),
+    alerts: new Answer(() => listTarnisEducationAlerts({ ...this.#page, status: 'open' })),
+    stats: new Answer(() => getTarnisEducationAlertStats(this.#school)),
+    logs: new Answer(() => listTarnisEducationChatAuditLogs({ ...this.#page, risk_level: 1 })),
+    delegations: new Answer(() =>
+      listTarnisEducationDelegations({ ...this.#school, status: 'active' }),
+    ),
+    deliveries: new Answer(() => listTarnisEducationAccountDeliveries(this.#page)),
+  };
   /** Where the pages of all long lists begin. */
   opsOffset = $state(0);
   opsQuery = $state('');
@@ -74,12 +65,20 @@ export class ConsoleLists {
   lastCreatedCredential = $state.raw<InitialCredential>();
   readonly actions = new PageActions();
   readonly #educationState: () => EducationState | null;
-  readonly #read = latest(readLists);
 
   constructor(educationState: () => EducationState | null) {
     this.#educationState = educationState;
   }
 
+  get #school() {
+    return { school_id: this.selectedSchoolId };
+  }
+  get #page() {
+    return { ...this.#school, limit: PAGE, offset: this.opsOffset };
+  }
+  get organizationTree() {
+    return this.organization.value ?? null;
+  }
   get schoolOptions() {
     return educationSchoolOptions(this.#educationState(), this.organizationTree);
   }
@@ -87,7 +86,8 @@ export class ConsoleLists {
     return educationClassOptions(this.organizationTree, this.selectedSchoolId);
   }
   get openAlerts() {
-    return Number(this.lists.stats?.summary?.open) || 0;
+    const { value } = this.lists.stats;
+    return value && (Number(value.summary?.open) || 0);
   }
   /** What a record is about: one class, or the school. */
   classLabel = (id: string | null | undefined) =>
@@ -95,12 +95,7 @@ export class ConsoleLists {
 
   loadConsole = async () => {
     this.isLoading = true;
-    this.organizationError = '';
-    try {
-      this.organizationTree = await getTarnisEducationOrganizationTree();
-    } catch {
-      this.organizationError = textKey('Failed to load');
-    }
+    await this.organization.load();
     this.selectedSchoolId ||= pickEducationSchoolId(this.#educationState(), this.organizationTree);
     await this.loadConsoleLists();
     this.isLoading = false;
@@ -108,8 +103,7 @@ export class ConsoleLists {
 
   loadConsoleLists = async () => {
     if (!this.selectedSchoolId) return;
-    const lists = await this.#read(this.selectedSchoolId, this.opsOffset, this.opsQuery.trim());
-    if (lists) this.lists = lists;
+    await Promise.all(Object.values(this.lists).map((list) => list.load()));
   };
 
   /** Each desk begins with the first page: what is open there must not read as nothing. */
@@ -124,7 +118,7 @@ export class ConsoleLists {
     this.opsOffset = offset;
     void this.loadConsoleLists();
   }
-  isLastPage = (list: EducationListPage<unknown>) => this.opsOffset + PAGE >= totalOf(list);
+  isLastPage = (list: EducationListPage<unknown>) => this.opsOffset + PAGE >= (totalOf(list) ?? 0);
 
   showCredential(credential: InitialCredential) {
     if (credential.password) this.lastCreatedCredential = credential;
@@ -145,5 +139,5 @@ export class ConsoleLists {
 }
 
 /** How many there are on the service, or here when it doesn't say. */
-export const totalOf = (list: EducationListPage<unknown> | null | undefined) =>
-  list?.pagination?.total ?? list?.items?.length ?? 0;
+export const totalOf = (list: EducationListPage<unknown> | undefined) =>
+  list && (list.pagination?.total ?? list.items?.length ?? 0);

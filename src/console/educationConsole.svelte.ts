@@ -16,7 +16,7 @@ export class EducationConsoleState extends ConsoleLists {
     this.selectedSchoolId = id;
     this.opsOffset = 0;
     this.opsQuery = '';
-    this.lists = {};
+    for (const list of Object.values(this.lists)) list.clear();
     this.question = undefined;
     this.actions.clear();
     for (const desk of [this.accounts, this.safety, this.schedule, this.people]) desk.leaveSchool();

@@ -18,6 +18,7 @@ import { readSessionToken } from '#api/sessionToken.ts';
 import { listWrongbooks, type Wrongbook } from '#api/wrongbook.ts';
 import { educationAccess, loadPermissions } from '#app/educationAccess.ts';
 import { user } from '#app/stores.ts';
+import { Answer } from '#base/answer.svelte.ts';
 import { latest } from '#base/latest.ts';
 import { textKey } from '#base/textKey.ts';
 import { PageActions } from '#components/common/pageActions.svelte.ts';
@@ -46,9 +47,11 @@ export class ExamDesk {
   readonly clock = new ExamClock();
   readonly proctoring = new Proctoring(this.clock);
 
-  loading = $state(true);
+  readonly list = new Answer(async () => (await Promise.all([listExams(), loadPermissions()]))[0]);
+  readonly exams: Exam[] = $derived(this.list.value ?? []);
   detailLoading = $state(false);
-  exams = $state.raw<Exam[]>([]);
+  /** Why there is no open exam. */
+  detailFailure = $state.raw<unknown>();
   classrooms = $state.raw<Classroom[]>([]);
   wrongbooks = $state.raw<Wrongbook[]>([]);
   knowledgeBases = $state.raw<KnowledgeBase[]>([]);
@@ -115,30 +118,21 @@ export class ExamDesk {
 
   /** Reads the list again. After an action the page stays with the exam that it was about. */
   async loadExamList(actedOn?: string) {
-    this.loading = true;
     this.#read.cancel();
     this.detailLoading = false;
     this.actions.error = '';
-    try {
-      const [exams] = await Promise.all([listExams(), loadPermissions()]);
-      this.exams = Array.isArray(exams) ? exams : [];
-      const find = (id: string | undefined) => this.exams.find((exam) => exam.id === id);
-      const wanted = actedOn ?? this.#address.wanted();
-      const next = find(wanted) ?? find(this.selected?.id) ?? this.exams[0];
-      const isMissing = Boolean(wanted) && !find(wanted);
-      this.selected = next;
-      if (this.detail && this.detail.exam.id !== next?.id) this.#closeDetail();
-      void this.#loadSideLists();
-      const opening = next && this.openExam(next);
-      if (isMissing) this.actions.error = textKey('Exam not found');
-      this.loading = false;
-      // What an action has to say comes with what it has changed.
-      if (actedOn) await opening;
-    } catch (failure) {
-      this.actions.fail(failure, textKey('Failed to load exams'));
-    } finally {
-      this.loading = false;
-    }
+    if (!(await this.list.load())) return;
+    const find = (id: string | undefined) => this.exams.find((exam) => exam.id === id);
+    const wanted = actedOn ?? this.#address.wanted();
+    const next = find(wanted) ?? find(this.selected?.id) ?? this.exams[0];
+    const isMissing = Boolean(wanted) && !find(wanted);
+    this.selected = next;
+    if (this.detail && this.detail.exam.id !== next?.id) this.#closeDetail();
+    void this.#loadSideLists();
+    const opening = next && this.openExam(next);
+    if (isMissing) this.actions.error = textKey('Exam not found');
+    // What an action has to say comes with what it has changed.
+    if (actedOn) await opening;
   }
 
   #closeDetail() {
@@ -165,7 +159,7 @@ export class ExamDesk {
 
   /** The address names another exam, perhaps one that is newer than the list. */
   follow(id: string) {
-    if (this.loading || id === this.selected?.id) return;
+    if (this.list.loading || id === this.selected?.id) return;
     const exam = this.exams.find((known) => known.id === id);
     void (exam ? this.openExam(exam) : this.loadExamList());
   }
@@ -174,14 +168,17 @@ export class ExamDesk {
     const before = this.exam;
     this.selected = exam;
     this.detailLoading = true;
+    this.detailFailure = undefined;
     this.actions.error = '';
     try {
       const detail = await this.#read(exam.id);
       if (detail) this.#show(detail);
     } catch (failure) {
       // The exam on screen is the one that is acted on.
-      if (before) this.selected = before;
-      this.actions.fail(failure, textKey('Failed to load exams'));
+      if (before) {
+        this.selected = before;
+        this.actions.fail(failure, textKey('Failed to load exams'));
+      } else this.detailFailure = failure;
       this.detailLoading = false;
     }
   }
