@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { signInNewcomer } from './chat.ts';
+import { chatOn, signInNewcomer } from './chat.ts';
 
 const API = '/tarnis/platform/v2/corrections/';
 
@@ -97,4 +97,42 @@ test('a pasted text fills the form, a file gives its mistakes, and three of them
   ]);
   expect(file.suggestedFilename()).toBe('期末.pdf');
   await expect(page.getByText('PDF 已导出').first()).toBeVisible();
+});
+
+test('a new chat in a wrongbook stands in its list, and others can be read while it is answered', async ({
+  page,
+}) => {
+  const answered = Promise.withResolvers<void>();
+  await page.routeWebSocket(/realtime/, (socket) => {
+    socket.connectToServer().onMessage(async (message) => {
+      if (String(message).includes('"done":true')) await answered.promise;
+      socket.send(message);
+    });
+  });
+  const { ask, send, stop, thread } = chatOn(page);
+  await openWrongbook(page, []);
+  await page.getByRole('tab', { name: '更多' }).click();
+  await page.getByRole('tab', { name: '对话' }).click();
+  await page.getByRole('button', { name: '开始 AI 对话' }).click();
+  const panel = page.getByRole('tabpanel');
+  const chats = panel
+    .locator('section', { hasText: '归档对话' })
+    .getByRole('listitem')
+    .getByRole('button');
+  await expect(chats).toHaveCount(1);
+  await page.getByRole('button', { name: '新对话' }).click();
+  await ask('浮力和深度有关吗');
+  await expect(stop).toBeVisible();
+  await expect(chats).toHaveCount(2);
+  await expect(chats.first()).toHaveAttribute('aria-current', 'true');
+
+  await chats.last().click();
+  await expect(chats.last()).toHaveAttribute('aria-current', 'true');
+  await expect(thread).toHaveCount(0);
+  await chats.first().click();
+  await expect(thread).toContainText('浮力和深度有关吗');
+  await expect(stop).toBeVisible();
+  answered.resolve();
+  await expect(send).toBeVisible();
+  await expect(thread).toContainText('排开的体积没有变');
 });

@@ -31,6 +31,8 @@ import { isNewChat, leftBehind } from '#chat/session/unsavedChats.ts';
 export interface ChatPageView extends ChatView {
   /** The address names a model that is not there: opens the model picker with the name typed in. */
   searchModel?(name: string): void;
+  /** Another chat is open, or a new one has got its id. */
+  onOpened?(id: string): void;
 }
 
 export interface ChatPageOptions {
@@ -191,11 +193,14 @@ export class ChatPage implements OpenChat {
     this.session = session;
     if (former !== session) former.leave(this.#view);
     session.enter(this.#view);
+    this.#view.onOpened?.(session.id);
   }
 
   #onNamed() {
-    if (!this.embedded && !this.session.temporary)
-      void goto(`/dialogue/${this.id}`, { replace: true, shallow: true });
+    // Nobody could open a temporary chat by its id.
+    if (this.session.temporary) return;
+    this.#view.onOpened?.(this.id);
+    if (!this.embedded) void goto(`/dialogue/${this.id}`, { replace: true, shallow: true });
   }
 
   #onCatalogue(catalogue: CatalogModel[]) {

@@ -113,10 +113,13 @@ export async function switchChat(chatId: string, state: keyof typeof switches, o
 export const pinChat = (chatId: string, on: boolean): Promise<boolean> =>
   attempt(() => switchChat(chatId, 'pinned', on), textKey('Failed to update chat'));
 
-/** Leaves the page of a chat that is no longer there, unless the person is on the way elsewhere. */
+/**
+ * Leaves a chat that is no longer there, unless the person is on the way elsewhere. What comes
+ * instead is up to the page that shows it.
+ */
 export async function leaveChat(chatId: string) {
   await navigating.complete?.catch(() => {});
-  if (get(openChatId) === chatId) await goto('/');
+  if (get(openChatId) === chatId) openChatId.set('');
 }
 
 /** An answer on its way would bring its chat back, and so would what this device kept to be saved later. */

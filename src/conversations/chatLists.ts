@@ -109,7 +109,7 @@ export function placeChat(chat: ChatListItem | ConversationRow) {
   const { chat: content, ...row } = chat as ConversationRow;
   const title = row.title ?? content?.title ?? '';
   const listed = { ...row, title, time_range: chatTimeBucket(row.updated_at) };
-  for (const list of lists) list.place(listed);
+  for (const list of lists) list.place(listed, content);
   publish();
 }
 

@@ -1,4 +1,4 @@
-import type { ChatListItem } from '#api/conversations.ts';
+import type { ChatListItem, ConversationRow } from '#api/conversations.ts';
 import { GrowingList, type ListPage } from '#base/growingList.svelte.ts';
 
 type ReadPage = (page: number) => Promise<ListPage<ChatListItem>>;
@@ -40,8 +40,8 @@ export class ChatPages extends GrowingList<ChatListItem> {
     this.#changed.clear();
   }
 
-  /** Puts a chat where it belongs, or takes it off the list. */
-  place(chat: ChatListItem) {
+  /** Puts a chat where it belongs, or takes it off the list. Lists that need it keep what was said in it. */
+  place(chat: ChatListItem, _content?: ConversationRow['chat']) {
     if (this.loading || this.#refreshing) this.#changed.set(chat.id, chat);
     this.#put(chat);
   }

@@ -1,7 +1,7 @@
 import { get } from 'svelte/store';
 import { SvelteSet } from 'svelte/reactivity';
 import { getFolderById, type ChatFolder } from '#api/chatFolders.ts';
-import { createNewChat, getChatsByFolderId, type ConversationRow } from '#api/conversations.ts';
+import { createNewChat, type ChatListItem } from '#api/conversations.ts';
 import { readPageCache, writePageCache } from '#api/pageCache.ts';
 import type { ResourceRecord } from '#api/resources.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
@@ -24,7 +24,9 @@ import {
 import { textKey } from '#base/textKey.ts';
 import { deleted, deleteWithUndo } from '#components/common/deleteWithUndo.ts';
 import { PageActions } from '#components/common/pageActions.svelte.ts';
+import { deletionKey, follow, placeChat } from '#conversations/chatLists.ts';
 import { i18n } from '#locales/i18n.ts';
+import { ArchivedChats, type ArchivedChat } from '#wrongbook/archivedChats.ts';
 import {
   buildItemDataFromForm,
   buildItemEditForm,
@@ -38,10 +40,6 @@ import { wrongbookChanged, wrongbookDeleted } from '#wrongbook/wrongbookList.ts'
 
 /** Items asked for at once. */
 const PAGE = 200;
-
-/** A chat of the wrongbook's folder, with or without its messages. */
-export type ArchivedChat = Pick<ConversationRow, 'id' | 'title' | 'updated_at'> &
-  Partial<ConversationRow>;
 
 /** Names a mistake among all that is being deleted. */
 export const mistakeKey = (id: string) => `wrongbook-item:${id}`;
@@ -65,7 +63,10 @@ export class WrongbookDetail {
   /** All mistakes but those that are being deleted: no list, figure or export has them. */
   readonly items = $derived(this.#stored.filter(({ id }) => !this.#deleted.has(mistakeKey(id))));
   files = $state.raw<ResourceRecord[]>([]);
-  relatedChats = $state.raw<ArchivedChat[]>([]);
+  readonly folderChats = new ArchivedChats();
+  readonly relatedChats: ArchivedChat[] = $derived(
+    this.folderChats.rows.filter(({ id }) => !this.#deleted.has(deletionKey(id))),
+  );
   folder = $state.raw<ChatFolder | null>(null);
   /** There is something to show, be it from the last visit or a failure. */
   isLoaded = $state(false);
@@ -78,8 +79,8 @@ export class WrongbookDetail {
   selectedModel = $state('');
   /** The mistake that is being written, or corrected: another tab doesn't take the words along. */
   editor = $state<{ item?: WrongbookItem; form: ItemForm }>();
-  /** The archived chat that the chat section shows. */
-  shownChat = $state('');
+  /** The chat that the chat section shows: empty while a new one has not begun. */
+  shownChat = $state<string>();
 
   autoCollect = $state(true);
   autoCollectAvailable = $state(true);
@@ -99,7 +100,10 @@ export class WrongbookDetail {
   );
 
   #isOpen = true;
-  readonly #stopFollowing = deleted.subscribe((all) => (this.#deleted = all));
+  readonly #stopFollowing = [
+    deleted.subscribe((all) => (this.#deleted = all)),
+    follow(this.folderChats),
+  ];
   #running: Promise<void> | undefined;
   #next: Promise<void> | undefined;
 
@@ -111,8 +115,9 @@ export class WrongbookDetail {
     this.wrongbook = known.wrongbook;
     this.#stored = known.items;
     this.files = known.files;
-    this.relatedChats = known.relatedChats;
-    this.shownChat = this.sortedRelatedChats[0]?.id ?? '';
+    this.folderChats.folderId = known.wrongbook.folder_id ?? '';
+    this.folderChats.rows = known.relatedChats as ChatListItem[];
+    this.shownChat = this.sortedRelatedChats[0]?.id;
     this.isLoaded = true;
   }
 
@@ -160,8 +165,7 @@ export class WrongbookDetail {
     this.wrongbook = wrongbook;
     this.#stored = items;
     this.files = Array.isArray(files) ? files : [];
-    this.folder = folder?.record ?? null;
-    this.relatedChats = folder?.chats ?? [];
+    this.folder = folder;
     this.isFresh = true;
     this.#forgetMissing();
     this.#keep();
@@ -172,11 +176,13 @@ export class WrongbookDetail {
   async #readFolder({ folder_id, name }: Wrongbook) {
     if (!folder_id || !this.#isOpen) return null;
     const token = readSessionToken();
-    const [record, chats] = await Promise.all([
+    this.folderChats.folderId = folder_id;
+    const [folder] = await Promise.all([
       getFolderById(token, folder_id).catch(() => null),
-      getChatsByFolderId(token, folder_id).catch(() => null),
+      this.folderChats.reload(),
     ]);
-    if (chats?.length !== 0 || !this.#isOpen) return { record, chats: chats ?? [] };
+    const { rows, failure } = this.folderChats;
+    if (failure || rows.length || !this.#isOpen) return folder;
     const title = name || get(i18n).t('New Chat');
     const chat = {
       title,
@@ -186,14 +192,15 @@ export class WrongbookDetail {
       history: { messages: {}, currentId: null },
       timestamp: Date.now(),
     };
-    return { record, chats: [await createNewChat(token, chat, folder_id)] };
+    placeChat(await createNewChat(token, chat, folder_id));
+    return folder;
   }
 
   #forgetMissing() {
     const known = new Set(this.items.map(({ id }) => id));
     for (const id of this.selectedItemIds) if (!known.has(id)) this.selectedItemIds.delete(id);
-    if (!this.relatedChats.some(({ id }) => id === this.shownChat)) {
-      this.shownChat = this.sortedRelatedChats[0]?.id ?? '';
+    if (this.shownChat !== '' && !this.relatedChats.some(({ id }) => id === this.shownChat)) {
+      this.shownChat = this.sortedRelatedChats[0]?.id;
     }
   }
 
@@ -312,7 +319,7 @@ export class WrongbookDetail {
 
   close() {
     this.#isOpen = false;
-    this.#stopFollowing();
+    for (const stop of this.#stopFollowing) stop();
   }
 }
 

@@ -22,12 +22,12 @@ import { createMarkdownDocxBlocks, type MarkdownDocxOptions } from '#documents/d
 import { createDocxPrintSectionProperties } from '#documents/page.ts';
 import { PALETTE } from '#documents/palette.ts';
 import { type PaperField, paperFields } from '#wrongbook/export/itemBlocks.ts';
+import type { ArchivedChat } from '#wrongbook/archivedChats.ts';
 import type { ReviewPack } from '#wrongbook/export/reviewPack.ts';
 import { getConversationMessages, getMessageFiles } from '#wrongbook/record/chats.ts';
 import { getItemSourceChatTitle, getItemTypeLabel } from '#wrongbook/record/item.ts';
 import { getItemOptions } from '#wrongbook/record/options.ts';
 import { formatDateTime, type Language, toMilliseconds } from '#wrongbook/record/values.ts';
-import type { ArchivedChat } from '#wrongbook/wrongbookDetail.svelte.ts';
 
 // Text sizes are half points, distances twentieths of a point, widths percent.
 

@@ -73,7 +73,7 @@ export class ChatCleanup {
     if (scope === 'all') return all;
     if (scope === 'selected') return [...this.selected].filter((id) => all.includes(id));
     const { shownChat } = this.#detail;
-    return (all.includes(shownChat) ? [shownChat] : all).slice(0, 1);
+    return (shownChat && all.includes(shownChat) ? [shownChat] : all).slice(0, 1);
   }
 
   async start(scope: CleanupScope, save = false) {

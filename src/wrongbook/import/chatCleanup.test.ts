@@ -19,7 +19,7 @@ const chat = (id: string, updated_at: number, filled = true) =>
 function open() {
   const detail = new WrongbookDetail('w1');
   detail.selectedModel = 'm';
-  detail.relatedChats = [chat('old', 1), chat('new', 2), chat('empty', 3, false)];
+  detail.folderChats.rows = [chat('old', 1), chat('new', 2), chat('empty', 3, false)];
   vi.spyOn(detail, 'reload').mockResolvedValue();
   return { detail, cleanup: new ChatCleanup(detail, () => {}) };
 }
