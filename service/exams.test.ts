@@ -164,3 +164,16 @@ test('questions come from a notebook once, and from a text', async () => {
   });
   expect((await add()).status).toBe(422);
 });
+
+test('a paper outlives its classroom: who has sat it reads it, and nobody begins it any more', async () => {
+  await teacher.read('DELETE', '/learning/classrooms/yunshan-8-3');
+  const exam = '/learning/exams/exam-pressure';
+  expect((await student.read<Detail>('GET', exam)).attempts).toMatchObject([
+    { status: 'submitted' },
+  ]);
+  expect(await student.read('GET', '/learning/exams')).toContainEqual(
+    expect.objectContaining({ id: 'exam-pressure', classroom_id: null }),
+  );
+  expect((await student.send('POST', `${exam}/attempts`)).status).toBe(410);
+  expect((await other.send('GET', exam)).status).toBe(404);
+});

@@ -1,12 +1,13 @@
 import { removeChat } from './answers/chats.ts';
 import { removeBase } from './answers/knowledgeBases.ts';
-import { isRecord, type Json } from './base/http.ts';
+import { isRecord, type Json, textOf } from './base/http.ts';
 import { endOtherSessions } from './base/sessions.ts';
-import { Collection } from './base/store.ts';
-import { forgetInMoments } from './community/moments.ts';
+import { removeMoment } from './community/moments.ts';
 import { movePicture } from './people/pictures.ts';
 import type { Platform } from './platform.ts';
 import type { Person } from './records.ts';
+import { passOnClassrooms } from './school/classrooms.ts';
+import { forgetInLogs } from './school/classwork.ts';
 
 /** Nobody could open the administration again. */
 export function isLastAdministrator(platform: Platform, { id }: Person) {
@@ -16,41 +17,21 @@ export function isLastAdministrator(platform: Platform, { id }: Person) {
 
 /** Makes one account of two: `to` has everything that `from` wrote, built, was given and had set. */
 export function inherit(platform: Platform, from: Person, to: Person): Person {
-  const { people, sessions, chats, chatContents, sharedChats, folders, resources, notices } =
-    platform;
-  const { passages } = platform;
-  // Of these there are many, and only their owner names a person.
-  const many = [chats, sharedChats, folders, resources, notices];
-  for (const records of many) {
-    for (const { id } of records.all({ owner: from.id })) records.change(id, { owner: to.id });
-  }
-  const others = Object.values(platform)
-    .filter((part) => part instanceof Collection)
-    .filter((records) => ![people, sessions, chatContents, passages, ...many].includes(records));
-  for (const records of others) {
-    for (const record of records.all()) {
-      const renamed = JSON.stringify(record, renaming(from.id, to.id));
-      if (renamed !== JSON.stringify(record)) records.put(JSON.parse(renamed));
-    }
-  }
-
-  const filled = Object.entries(to).map(([field, value]) => {
-    const before = from[field as keyof Person];
-    if (isRecord(value) && isRecord(before)) return [field, joined(before, value)];
-    return [field, value === '' || value === null ? before : value];
-  });
-  return people.put({
-    ...Object.fromEntries(filled),
-    avatar: to.avatar || movePicture(platform, from, to),
+  const { people, store } = platform;
+  return store.together(() => {
+    store.relink('people', new Map([[from.id, to.id]]));
+    people.delete(from.id);
+    const filled = Object.entries(to).map(([field, value]) => {
+      const before = from[field as keyof Person];
+      if (isRecord(value) && isRecord(before)) return [field, joined(before, value)];
+      return [field, value === '' || value === null ? before : value];
+    });
+    return people.put({
+      ...Object.fromEntries(filled),
+      avatar: to.avatar || movePicture(platform, from, to),
+    });
   });
 }
-
-/** Records name people in the fields `owner`, `…_id` and `…_ids`. */
-const renaming = (from: string, to: string) => (field: string, value: unknown) => {
-  if (!/^owner$|_ids?$/.test(field)) return value;
-  const rename = (id: unknown) => (id === from ? to : id);
-  return Array.isArray(value) ? value.map(rename) : rename(value);
-};
 
 /** What both have set counts as `to` has it. */
 function joined(from: Json, to: Json): Json {
@@ -62,80 +43,53 @@ function joined(from: Json, to: Json): Json {
 }
 
 /**
- * Removes a person with everything that was theirs alone; what they built for all stays. Either all of
- * it goes or nothing.
+ * Removes a person with everything that was theirs alone; what they built for all stays, without their name.
+ * Either all of it goes or nothing. What `records.ts` says of each collection is the rule: here stands what
+ * depends on more than that.
  */
-export function removePerson(platform: Platform, id: string) {
-  const { chats, folders, resources, notices, contents, people } = platform;
-  const { knowledgeBases, models, memberships, parentBindings, schoolLogs } = platform;
-  const {
-    assignmentSubmissions,
-    classroomMembers,
-    examAttempts,
-    extractions,
-    notebooks,
-    mistakes,
-    proctorEvents,
-    practices,
-    projects,
-    quizzes,
-    reviewRecords,
-    rosterImports,
-    schoolProfiles,
-    submissions,
-    variants,
-  } = platform;
+export function removePerson(platform: Platform, person: Person) {
+  const { chats, contents, exams, examAttempts, knowledgeBases, models, moments } = platform;
+  const { id: owner } = person;
+  const isPrivate = ({ access_control }: { access_control: unknown }) => access_control !== null;
   platform.store.together(() => {
-    endOtherSessions(platform, id);
-    for (const chat of chats.all({ owner: id })) removeChat(platform, chat);
-    const isPrivate = ({ access_control }: { access_control: unknown }) => access_control !== null;
-    for (const base of knowledgeBases.all({ owner: id }).filter(isPrivate)) {
-      removeBase(platform, base);
+    endOtherSessions(platform, owner);
+    for (const chat of chats.all({ owner })) removeChat(platform, chat);
+    for (const moment of moments.all({ owner })) removeMoment(platform, moment);
+    for (const base of knowledgeBases.all({ owner }).filter(isPrivate)) removeBase(platform, base);
+    models.delete(
+      models
+        .all({ owner })
+        .filter(isPrivate)
+        .map(({ id }) => id),
+    );
+    removeFiles(platform, owner);
+    passOnClassrooms(platform, owner);
+    // A paper that nobody else has sat and no class has is out of everybody's reach.
+    for (const { id, classroom_id } of exams.all({ owner })) {
+      const isSat = examAttempts.all({ exam_id: id }).some(({ user_id }) => user_id !== owner);
+      if (!classroom_id && !isSat) exams.delete(id);
     }
-    for (const model of models.all({ owner: id }).filter(isPrivate)) models.delete(model.id);
-    const inUse = new Set(knowledgeBases.all().flatMap(({ file_ids }) => file_ids));
-    for (const resource of resources.all({ owner: id })) {
-      if (inUse.has(resource.id)) continue;
-      contents.delete(resource.id);
-      resources.delete(resource.id);
-    }
-    const theirs = [
-      extractions,
-      folders,
-      notices,
-      notebooks,
-      mistakes,
-      practices,
-      projects,
-      quizzes,
-      reviewRecords,
-      rosterImports,
-      submissions,
-      variants,
-    ];
-    for (const owned of theirs) {
-      for (const record of owned.all({ owner: id })) owned.delete(record.id);
-    }
-    const inPlaces = [
-      memberships,
-      schoolProfiles,
-      assignmentSubmissions,
-      classroomMembers,
-      examAttempts,
-      proctorEvents,
-    ];
-    for (const place of inPlaces) {
-      for (const record of place.all({ user_id: id })) place.delete(record.id);
-    }
-    for (const side of ['parent_user_id', 'student_user_id'] as const) {
-      for (const binding of parentBindings.all({ [side]: id })) parentBindings.delete(binding.id);
-    }
-    forgetInMoments(platform, id);
-    for (const side of ['actor_id', 'subject_id'] as const) {
-      for (const entry of schoolLogs.all({ [side]: id }))
-        schoolLogs.change(entry.id, { [side]: '' });
-    }
-    contents.delete(`picture:${id}`);
-    people.delete(id);
+    forgetInLogs(platform, person);
+    forgetAddress(platform, person);
+    contents.delete(`picture:${owner}`);
+    platform.people.delete(owner);
   });
+}
+
+/** Files that a knowledge base still holds stay there. */
+function removeFiles({ contents, knowledgeBases, resources }: Platform, owner: string) {
+  const inUse = new Set(knowledgeBases.all().flatMap(({ file_ids }) => file_ids));
+  const ids = resources.all({ owner }).flatMap(({ id }) => (inUse.has(id) ? [] : [id]));
+  for (const id of ids) contents.delete(id);
+  resources.delete(ids);
+}
+
+/** Teachers may have put them on a list before they had an account. */
+function forgetAddress({ classroomMembers, rosterImports }: Platform, { email }: Person) {
+  if (!email) return;
+  classroomMembers.deleteAll({ email });
+  for (const { id, rows } of rosterImports.mentioning(email)) {
+    const others = rows.filter((row) => textOf(row.email).toLowerCase() !== email);
+    rosterImports.change(id, { rows: others });
+  }
 }

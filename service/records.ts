@@ -224,7 +224,10 @@ export interface ClassroomLog {
   classroom_id: string;
   actor_user_id: string;
   action: string;
+  /** What it was done to: its name, or the person. */
   subject?: string;
+  subject_id?: string;
+  /** Words of earlier releases. A name that was taken out has left "{}". */
   summary?: string;
   created_at: number;
 }
@@ -478,7 +481,7 @@ export interface Notice {
   read_at: number | null;
   /** The classroom's notice that this one brings. */
   classroom_notice_id?: string;
-  /** In the community: who did something to which moment, and the comment that it was. */
+  /** Whom it speaks of. In the community: who did something to which moment, and the comment that it was. */
   from_user_id?: string;
   moment_id?: string;
   comment_id?: string;
@@ -701,112 +704,252 @@ function textOfChat({ title }: Chat, content: ChatContent | undefined) {
   return [title, ...texts].join('\n');
 }
 
+/** What names no other collection is its owner's alone. */
+const OWNED = { whose: ['owner' as const] };
+/** What a school has laid down, for all of it or for one class. */
+const LAID_DOWN = {
+  whose: [],
+  goesWith: { school_id: 'schools', class_id: 'schoolClasses' },
+};
+/** What was found among a student's questions stays on record, without their name. */
+const FOUND = {
+  whose: [],
+  goesWith: { school_id: 'schools' },
+  letsGoOf: { class_id: 'schoolClasses', student_user_id: 'people' },
+};
+const READERS = {
+  'access_control.read.user_ids[]': 'people',
+  'access_control.write.user_ids[]': 'people',
+};
+
+/** Each collection says what becomes of its records when a person goes, or anything else that they name. */
 export function openCollections(store: Store) {
-  const byOwner = { indexes: [['owner' as const]] };
-  const chatContents = store.collection<ChatContent>('chatContents');
+  const chatContents = store.collection<ChatContent>('chatContents', {
+    whose: [],
+    goesWith: { id: 'chats' },
+  });
   return {
     people: store.collection<Person>('people', {
+      whose: [],
       indexes: [['id', ...PERSON_FACTS], ['email'], ['phone'], ['role']],
     }),
-    sessions: store.collection<Session>('sessions', byOwner),
+    sessions: store.collection<Session>('sessions', OWNED),
     chats: store.collection<Chat>('chats', {
+      whose: ['owner'],
+      letsGoOf: { folder_id: 'folders', share_id: 'sharedChats', 'meta.project_id': 'projects' },
       indexes: [['owner', 'updated_at', 'archived', 'pinned', 'folder_id']],
       search: { within: 'owner', text: (chat) => textOfChat(chat, chatContents.get(chat.id)) },
     }),
     chatContents,
-    sharedChats: store.collection<SharedChat>('sharedChats', byOwner),
-    folders: store.collection<Folder>('folders', byOwner),
-    resources: store.collection<Resource>('resources', {
-      indexes: [['owner'], ['id', ...FILE_FACTS]],
+    sharedChats: store.collection<SharedChat>('sharedChats', OWNED),
+    folders: store.collection<Folder>('folders', {
+      whose: ['owner'],
+      goesWith: { parent_id: 'folders' },
     }),
-    knowledgeBases: store.collection<KnowledgeBase>('knowledgeBases'),
+    resources: store.collection<Resource>('resources', {
+      whose: [],
+      letsGoOf: {
+        owner: 'people',
+        'meta.knowledge_id': 'knowledgeBases',
+        'meta.wrongbook_id': 'notebooks',
+        'meta.project_id': 'projects',
+      },
+      indexes: [['id', ...FILE_FACTS]],
+    }),
+    knowledgeBases: store.collection<KnowledgeBase>('knowledgeBases', {
+      whose: [],
+      letsGoOf: { owner: 'people', 'file_ids[]': 'resources', ...READERS },
+    }),
     passages: store.collection<Passage>('passages', {
+      whose: [],
+      goesWith: { base_id: 'knowledgeBases', file_id: 'resources' },
       indexes: [['base_id', 'file_id']],
       search: { within: 'base_id', text: ({ text }) => text },
     }),
     classrooms: store.collection<Classroom>('classrooms', {
-      indexes: [['school_class_id'], ['owner_id'], ['invite_code'], ['school_id']],
+      whose: [],
+      letsGoOf: { owner_id: 'people', school_id: 'schools', school_class_id: 'schoolClasses' },
+      indexes: [['invite_code']],
     }),
     classroomMembers: store.collection<ClassroomMember>('classroomMembers', {
-      indexes: [['classroom_id'], ['user_id'], ['email']],
+      whose: ['user_id'],
+      goesWith: { classroom_id: 'classrooms' },
+      indexes: [['email']],
     }),
     classroomTasks: store.collection<ClassroomTask>('classroomTasks', {
-      indexes: [['classroom_id'], ['resource_id']],
+      whose: ['completions[].user_id'],
+      goesWith: {
+        classroom_id: 'classrooms',
+        resource_id: ['exams', 'assignments', 'classroomNotices'],
+        'payload.exam_id': 'exams',
+      },
+      letsGoOf: { owner: 'people', 'not_for_user_ids[]': 'people' },
     }),
-    assignments: store.collection<Assignment>('assignments', { indexes: [['classroom_id']] }),
+    assignments: store.collection<Assignment>('assignments', {
+      whose: [],
+      goesWith: { classroom_id: 'classrooms' },
+      letsGoOf: { owner: 'people' },
+    }),
     assignmentSubmissions: store.collection<AssignmentSubmission>('assignmentSubmissions', {
-      indexes: [['assignment_id', 'user_id'], ['user_id']],
+      whose: ['user_id'],
+      goesWith: { assignment_id: 'assignments' },
+      indexes: [['assignment_id', 'user_id']],
     }),
     classroomNotices: store.collection<ClassroomNotice>('classroomNotices', {
-      indexes: [['classroom_id']],
+      whose: [],
+      goesWith: { classroom_id: 'classrooms' },
+      letsGoOf: { owner: 'people' },
     }),
     classroomLogs: store.collection<ClassroomLog>('classroomLogs', {
+      whose: [],
+      goesWith: { classroom_id: 'classrooms' },
+      letsGoOf: { actor_user_id: 'people', subject_id: 'people' },
       indexes: [['classroom_id', 'created_at']],
     }),
-    rosterImports: store.collection<RosterImport>('rosterImports', { indexes: [['owner']] }),
-    reviewRecords: store.collection<ReviewRecord>('reviewRecords', { indexes: [['owner']] }),
-    notebooks: store.collection<Notebook>('notebooks', byOwner),
-    mistakes: store.collection<Mistake>('mistakes', {
-      indexes: [['notebook_id', 'question_key'], ['notebook_id', 'created_at'], ['owner']],
+    rosterImports: store.collection<RosterImport>('rosterImports', {
+      whose: ['owner', 'rows[].user_id'],
+      goesWith: { classroom_id: 'classrooms' },
     }),
-    extractions: store.collection<Extraction>('extractions', byOwner),
-    variants: store.collection<Variant>('variants', { indexes: [['mistake_id'], ['owner']] }),
-    projects: store.collection<Project>('projects', byOwner),
+    reviewRecords: store.collection<ReviewRecord>('reviewRecords', OWNED),
+    notebooks: store.collection<Notebook>('notebooks', {
+      whose: ['owner'],
+      letsGoOf: { folder_id: 'folders', 'file_ids[]': 'resources' },
+    }),
+    mistakes: store.collection<Mistake>('mistakes', {
+      whose: ['owner'],
+      goesWith: { notebook_id: 'notebooks' },
+      letsGoOf: {
+        source_file_id: 'resources',
+        'data.source_chat_id': 'chats',
+        'meta.chat_id': 'chats',
+        'meta.exam_id': 'exams',
+        'meta.attempt_id': 'examAttempts',
+        'meta.quiz_id': 'quizzes',
+        'feedback[].teacher_id': 'people',
+      },
+      indexes: [
+        ['notebook_id', 'question_key'],
+        ['notebook_id', 'created_at'],
+      ],
+    }),
+    extractions: store.collection<Extraction>('extractions', {
+      whose: ['owner'],
+      goesWith: { notebook_id: 'notebooks' },
+    }),
+    variants: store.collection<Variant>('variants', {
+      whose: ['owner'],
+      goesWith: { mistake_id: 'mistakes' },
+    }),
+    projects: store.collection<Project>('projects', {
+      whose: ['owner'],
+      letsGoOf: { folder_id: 'folders' },
+    }),
     quizzes: store.collection<Quiz>('quizzes', {
-      indexes: [['owner', 'created_at'], ['project_id']],
+      whose: ['owner'],
+      letsGoOf: { knowledge_id: 'knowledgeBases', project_id: 'projects' },
+      indexes: [['owner', 'created_at']],
     }),
     submissions: store.collection<Submission>('submissions', {
-      indexes: [['owner', 'created_at'], ['user_id'], ['project_id']],
+      whose: ['owner', 'user_id'],
+      letsGoOf: { project_id: 'projects', 'file_ids[]': 'resources' },
+      indexes: [['owner', 'created_at']],
     }),
-    exams: store.collection<Exam>('exams', { indexes: [['classroom_id'], ['owner']] }),
+    exams: store.collection<Exam>('exams', {
+      whose: [],
+      letsGoOf: { owner: 'people', classroom_id: 'classrooms' },
+    }),
     examAttempts: store.collection<ExamAttempt>('examAttempts', {
-      indexes: [['exam_id', 'user_id'], ['user_id']],
+      whose: ['user_id'],
+      goesWith: { exam_id: 'exams' },
+      indexes: [['exam_id', 'user_id']],
     }),
     proctorEvents: store.collection<ProctorEvent>('proctorEvents', {
-      indexes: [['exam_id'], ['attempt_id'], ['user_id']],
+      whose: ['user_id'],
+      goesWith: { exam_id: 'exams', attempt_id: 'examAttempts' },
     }),
-    examSnapshots: store.collection<ExamSnapshot>('examSnapshots', { indexes: [['exam_id']] }),
+    examSnapshots: store.collection<ExamSnapshot>('examSnapshots', {
+      whose: ['report.students[].id', 'report.proctor.events[].user_id'],
+      goesWith: { exam_id: 'exams', 'report.review_queue[].attempt_id': 'examAttempts' },
+      letsGoOf: { owner: 'people' },
+    }),
     notices: store.collection<Notice>('notices', {
-      indexes: [['owner'], ['classroom_notice_id'], ['moment_id'], ['from_user_id']],
+      whose: ['owner', 'from_user_id'],
+      goesWith: { classroom_notice_id: 'classroomNotices', moment_id: 'moments' },
+      indexes: [['link']],
     }),
     moments: store.collection<Moment>('moments', {
+      whose: ['owner', 'comments[].user_id'],
+      letsGoOf: {
+        'comments[].target_user_id': 'people',
+        'visible_user_ids[]': 'people',
+        'excluded_user_ids[]': 'people',
+        'liked_user_ids[]': 'people',
+      },
       indexes: [['created_at'], ['owner', 'created_at']],
     }),
-    practices: store.collection<Practice>('practices', byOwner),
-    practiceQuestions: store.collection<PracticeQuestion>('practiceQuestions'),
-    settingGroups: store.collection<Setting>('settings'),
-    models: store.collection<StoredModel>('models'),
-    schools: store.collection<School>('schools'),
-    campuses: store.collection<Campus>('campuses'),
-    gradeDepartments: store.collection<GradeDepartment>('gradeDepartments'),
-    schoolClasses: store.collection<SchoolClass>('schoolClasses'),
+    practices: store.collection<Practice>('practices', OWNED),
+    practiceQuestions: store.collection<PracticeQuestion>('practiceQuestions', { whose: [] }),
+    settingGroups: store.collection<Setting>('settings', { whose: [] }),
+    models: store.collection<StoredModel>('models', {
+      whose: [],
+      goesWith: { 'meta.knowledge[].id': ['knowledgeBases', 'resources'] },
+      letsGoOf: { owner: 'people', ...READERS },
+    }),
+    schools: store.collection<School>('schools', { whose: [] }),
+    campuses: store.collection<Campus>('campuses', {
+      whose: [],
+      goesWith: { school_id: 'schools' },
+    }),
+    gradeDepartments: store.collection<GradeDepartment>('gradeDepartments', {
+      whose: [],
+      goesWith: { school_id: 'schools' },
+      letsGoOf: { campus_id: 'campuses' },
+    }),
+    schoolClasses: store.collection<SchoolClass>('schoolClasses', {
+      whose: [],
+      goesWith: { school_id: 'schools' },
+      letsGoOf: { campus_id: 'campuses', grade_department_id: 'gradeDepartments' },
+    }),
     memberships: store.collection<Membership>('memberships', {
-      indexes: [['class_id'], ['school_id', 'class_id'], ['user_id', 'school_id']],
+      whose: ['user_id'],
+      goesWith: { school_id: 'schools', class_id: 'schoolClasses' },
+      indexes: [
+        ['school_id', 'class_id'],
+        ['user_id', 'school_id'],
+      ],
     }),
     schoolProfiles: store.collection<SchoolProfile>('schoolProfiles', {
-      indexes: [['user_id', 'school_id'], ['school_id']],
+      whose: ['user_id'],
+      goesWith: { school_id: 'schools' },
+      indexes: [['user_id', 'school_id']],
     }),
     schoolLogs: store.collection<SchoolLog>('schoolLogs', {
-      indexes: [['school_id', 'created_at'], ['actor_id'], ['subject_id']],
+      whose: [],
+      goesWith: { school_id: 'schools' },
+      letsGoOf: {
+        class_id: 'schoolClasses',
+        actor_id: 'people',
+        subject_id: ['people', 'campuses', 'gradeDepartments', 'schoolClasses'],
+      },
+      indexes: [['school_id', 'created_at']],
     }),
-    timeRules: store.collection<TimeRule>('timeRules', { indexes: [['school_id']] }),
-    timeExceptions: store.collection<TimeException>('timeExceptions', {
-      indexes: [['school_id']],
-    }),
-    sensitiveWords: store.collection<SensitiveWord>('sensitiveWords', {
-      indexes: [['school_id']],
-    }),
+    timeRules: store.collection<TimeRule>('timeRules', LAID_DOWN),
+    timeExceptions: store.collection<TimeException>('timeExceptions', LAID_DOWN),
+    sensitiveWords: store.collection<SensitiveWord>('sensitiveWords', LAID_DOWN),
     safetyAlerts: store.collection<SafetyAlert>('safetyAlerts', {
+      ...FOUND,
       indexes: [['school_id', 'created_at']],
     }),
     auditEntries: store.collection<AuditEntry>('auditEntries', {
+      ...FOUND,
       indexes: [['school_id', 'created_at']],
     }),
     delegations: store.collection<Delegation>('delegations', {
-      indexes: [['school_id'], ['delegatee_user_id']],
+      ...LAID_DOWN,
+      whose: ['delegatee_user_id'],
     }),
     parentBindings: store.collection<ParentBinding>('parentBindings', {
-      indexes: [['parent_user_id'], ['student_user_id']],
+      whose: ['parent_user_id', 'student_user_id'],
     }),
   };
 }

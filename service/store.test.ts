@@ -10,7 +10,7 @@ test.each([
 ])('a record that is %s hides no other', (_kind, data) => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const store = new Store();
-  const notes = store.collection<{ id: string; owner: string }>('notes');
+  const notes = store.collection<{ id: string; owner: string }>('notes', { whose: [] });
   const note = notes.put({ id: 'n', owner: 'student' });
   store.database.prepare("INSERT INTO records VALUES ('notes', 'odd', ?)").run(data);
 

@@ -8,6 +8,7 @@ interface Note {
   at?: number;
 }
 const lookups = {
+  whose: [],
   indexes: [['owner' as const, 'at' as const]],
   search: { within: 'owner' as const, text: ({ text }: Note) => text },
 };
@@ -57,7 +58,7 @@ test('the search follows changes, new owners and deletions', () => {
 test('records of earlier releases are found too, whatever lies between them', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const store = new Store();
-  const before = store.collection<Note>('notes');
+  const before = store.collection<Note>('notes', { whose: [] });
   before.put({ id: 'old', owner: 'ming', text: '浮力' });
   before.put({ id: 'odd', owner: 'ming', text: 7 as never });
   store.database.exec(`INSERT INTO records VALUES ('notes', 'cut', '{"id":"cut","owner":"mi')`);
@@ -84,7 +85,7 @@ test('a file that was packed anew gives each text back to its own record', () =>
 
 test('a text of any length is found by both its ends, and ends nobody else’s search', () => {
   const text = ({ text }: Note) => text.replace('…', 'Energy '.repeat(4e6));
-  const notes = new Store().collection('notes', { search: { within: 'owner', text } });
+  const notes = new Store().collection('notes', { whose: [], search: { within: 'owner', text } });
   const owner = '3b241101-e2bb-4255-8caf-4136c566a962';
   notes.put({ id: 'long', owner, text: '浮力 … 重力' });
   notes.put({ id: 'short', owner, text: '重力' });

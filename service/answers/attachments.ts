@@ -26,10 +26,8 @@ export function readingsOf(
     ...sent.flatMap((file) => readingsFrom(platform, person, file, text)),
     // Whoever built the model lends it what they may read themselves, also to those who may not.
     ...knowledge.flatMap(({ item, owner }) => {
-      const lender = platform.people.get(owner);
-      return lender
-        ? itemsIn(item).flatMap((one) => readingsFrom(platform, lender, one, text, false))
-        : [];
+      const lender = platform.people.get(owner) ?? person;
+      return itemsIn(item).flatMap((one) => readingsFrom(platform, lender, one, text, false));
     }),
   ];
   const ids = new Set<string>();

@@ -99,9 +99,8 @@ export function shareChat(platform: Platform, chat: Chat) {
   return id;
 }
 
-export function removeChat({ chats, chatContents, contents, sharedChats }: Platform, chat: Chat) {
+export function removeChat({ chats, contents, sharedChats }: Platform, chat: Chat) {
   chats.delete(chat.id);
-  chatContents.delete(chat.id);
   contents.delete(documentContentId(chat.id));
   if (chat.share_id) sharedChats.delete(chat.share_id);
 }

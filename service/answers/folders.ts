@@ -34,12 +34,9 @@ export function familyOf({ folders }: Platform, { id, owner }: Folder) {
 export function removeFolder(platform: Platform, folder: Folder, withChats = false) {
   const { chats, folders, store } = platform;
   store.together(() => {
-    for (const id of familyOf(platform, folder)) {
-      for (const chat of chats.all({ owner: folder.owner, folder_id: id })) {
-        if (withChats) removeChat(platform, chat);
-        else chats.change(chat.id, { folder_id: null });
-      }
-      folders.delete(id);
+    for (const folder_id of withChats ? familyOf(platform, folder) : []) {
+      for (const chat of chats.all({ folder_id })) removeChat(platform, chat);
     }
+    folders.delete(folder.id);
   });
 }

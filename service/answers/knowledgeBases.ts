@@ -8,11 +8,11 @@ export function emptyBase(platform: Platform, base: KnowledgeBase) {
   forgetPassages(platform, base.id);
   const others = knowledgeBases.all().filter(({ id }) => id !== base.id);
   const inUse = new Set(others.flatMap(({ file_ids }) => file_ids));
-  for (const id of base.file_ids) {
-    if (inUse.has(id) || resources.get(id)?.meta.knowledge_id !== base.id) continue;
-    resources.delete(id);
-    contents.delete(id);
-  }
+  const ids = base.file_ids.filter(
+    (id) => !inUse.has(id) && resources.get(id)?.meta.knowledge_id === base.id,
+  );
+  for (const id of ids) contents.delete(id);
+  resources.delete(ids);
 }
 
 export function removeBase(platform: Platform, base: KnowledgeBase) {

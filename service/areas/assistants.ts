@@ -108,7 +108,7 @@ export function assistants(platform: Platform) {
       return c.json(true);
     })
     .delete('/delete/all', administrator, (c) => {
-      for (const { id } of models.all()) models.delete(id);
+      models.deleteAll();
       return c.json(true);
     });
 }

@@ -14,7 +14,7 @@ import {
 } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Classroom } from '../records.ts';
-import { noticesIn, sendNotice, withdrawNotice } from '../school/classNotices.ts';
+import { noticesIn, sendNotice } from '../school/classNotices.ts';
 import {
   mayEnter,
   mayManage,
@@ -165,7 +165,7 @@ export function classroomWork(platform: Platform) {
       const room = taught(c);
       const notice = classroomNotices.get(c.req.param('notice'));
       if (notice?.classroom_id !== room.id) return notFound(c);
-      withdrawNotice(platform, notice.id);
+      classroomNotices.delete(notice.id);
       logClassroom(platform, c.var.person, room.id, 'notification.withdraw', notice.title);
       return c.json(true);
     });

@@ -14,10 +14,9 @@ import {
 } from '../base/http.ts';
 import { studentsIn } from '../learning/classStudents.ts';
 import { mayAuthor } from '../learning/exams.ts';
-import { maskPhone } from '../people/accounts.ts';
+import { maskPhone, nameOf } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { Classroom, ClassroomLog, ClassroomRole, Person } from '../records.ts';
-import { withdrawNotice } from '../school/classNotices.ts';
 import {
   changeMember,
   classroomsOf,
@@ -25,6 +24,7 @@ import {
   mayManage,
   mayTeach,
   participantsOf,
+  removeClassroom,
   roleIn,
   roomWhere,
   studentsOf,
@@ -76,8 +76,11 @@ const LOG_WORDS: Record<string, [string, string]> = {
   'notification.send': ['发送通知“{}”', 'Sent the notification "{}"'],
   'notification.withdraw': ['撤回通知“{}”', 'Withdrew the notification "{}"'],
 };
-const wordsOf = ({ action, subject = '', summary }: ClassroomLog, isChinese: boolean) =>
-  summary ?? LOG_WORDS[action]?.[isChinese ? 0 : 1].replace('{}', () => subject);
+const wordsOf = (platform: Platform, entry: ClassroomLog, isChinese: boolean) => {
+  const { action, subject, subject_id = '', summary } = entry;
+  const words = summary ?? LOG_WORDS[action]?.[isChinese ? 0 : 1];
+  return words?.replaceAll('{}', () => subject || nameOf(platform, subject_id, isChinese));
+};
 
 /** A classroom as its people see it: the code that lets others in is for those who manage it. */
 const describedClassroom = (
@@ -91,23 +94,12 @@ const describedClassroom = (
 
 /** Where teachers and students work together. */
 export function classrooms(platform: Platform) {
-  const {
-    assignments,
-    assignmentSubmissions,
-    classroomLogs,
-    classroomMembers,
-    classroomNotices,
-    classroomTasks,
-    people,
-    rosterImports,
-    store,
-  } = platform;
+  const { assignments, classroomLogs, people, rosterImports, store } = platform;
   const rooms = platform.classrooms;
 
   const seen = roomWhere(platform, mayEnter);
   const taught = roomWhere(platform, mayTeach);
   const managed = roomWhere(platform, mayManage);
-  const nameOf = (id: string) => people.get(id)?.name ?? '';
 
   return new Hono<Visit>()
     .use(active)
@@ -168,7 +160,7 @@ export function classrooms(platform: Platform) {
       }
       if (!roleIn(platform, c.var.person, room)) {
         changeMember(platform, room, c.var.person.id, { role: 'student', status: 'active' });
-        logClassroom(platform, c.var.person, room.id, 'member.join', c.var.person.name);
+        logClassroom(platform, c.var.person, room.id, 'member.join', c.var.person);
       }
       return c.json(describedClassroom(platform, c.var.person, room));
     })
@@ -192,9 +184,9 @@ export function classrooms(platform: Platform) {
       return c.json({
         classroom: describedClassroom(platform, person, room),
         members: participantsOf(platform, room).map(({ id, user_id, role }) => {
-          const { email = '', phone = '' } = people.get(user_id) ?? {};
+          const { name = '', email = '', phone = '' } = people.get(user_id) ?? {};
           const contact = teaches && { email, phone_masked: maskPhone(phone) };
-          return { id, user_id, role, status: 'active', name: nameOf(user_id), ...contact };
+          return { id, user_id, role, status: 'active', name, ...contact };
         }),
         assignments: assignments
           .all({ classroom_id: room.id }, { latest: 'created_at' })
@@ -223,9 +215,9 @@ export function classrooms(platform: Platform) {
         audit_logs: logs.map((entry) => ({
           id: entry.id,
           action: entry.action,
-          summary: wordsOf(entry, speaksChinese(c)),
+          summary: wordsOf(platform, entry, speaksChinese(c)),
           created_at: entry.created_at,
-          actor_name: nameOf(entry.actor_user_id),
+          actor_name: nameOf(platform, entry.actor_user_id, speaksChinese(c)),
           actor_email: people.get(entry.actor_user_id)?.email ?? '',
         })),
       });
@@ -246,29 +238,15 @@ export function classrooms(platform: Platform) {
       return c.json(describedClassroom(platform, c.var.person, changed));
     })
     .delete('/:id', (c) => {
-      const { id: classroom_id } = managed(c);
-      store.together(() => {
-        for (const { id } of assignments.all({ classroom_id })) {
-          for (const submission of assignmentSubmissions.all({ assignment_id: id })) {
-            assignmentSubmissions.delete(submission.id);
-          }
-          assignments.delete(id);
-        }
-        for (const notice of classroomNotices.all({ classroom_id }))
-          withdrawNotice(platform, notice.id);
-        for (const records of [classroomTasks, classroomMembers, classroomLogs]) {
-          for (const record of records.all({ classroom_id })) records.delete(record.id);
-        }
-        rooms.delete(classroom_id);
-      });
+      removeClassroom(platform, managed(c).id);
       return c.json(true);
     })
     .post('/:id/leave', (c) => {
       const room = seen(c);
-      const { id, name } = c.var.person;
+      const { id } = c.var.person;
       if (room.owner_id === id || !roleIn(platform, c.var.person, room)) return notFound(c);
       changeMember(platform, room, id, { status: 'removed' });
-      logClassroom(platform, c.var.person, room.id, 'member.leave', name);
+      logClassroom(platform, c.var.person, room.id, 'member.leave', c.var.person);
       return c.json(true);
     })
     .post('/:id/invite-code/rotate', (c) => {
@@ -320,7 +298,7 @@ export function classrooms(platform: Platform) {
       if (!ROLES.includes(role as ClassroomRole)) return incomplete(c);
       if (person.id === room.owner_id) return c.json(true);
       changeMember(platform, room, person.id, { role: role as ClassroomRole, status: 'active' });
-      logClassroom(platform, c.var.person, room.id, 'member.add', person.name);
+      logClassroom(platform, c.var.person, room.id, 'member.add', person);
       return c.json(true);
     })
     .patch('/:id/members/:member', async (c) => {
@@ -328,13 +306,13 @@ export function classrooms(platform: Platform) {
       const room = managed(c);
       const member = participantsOf(platform, room).find(({ id }) => id === c.req.param('member'));
       if (!member || member.role === 'owner') return notFound(c);
-      const name = nameOf(member.user_id);
+      const subject = { id: member.user_id };
       if (status === 'removed') {
         changeMember(platform, room, member.user_id, { status });
-        logClassroom(platform, c.var.person, room.id, 'member.remove', name);
+        logClassroom(platform, c.var.person, room.id, 'member.remove', subject);
       } else if (ROLES.includes(role as ClassroomRole)) {
         changeMember(platform, room, member.user_id, { role: role as ClassroomRole });
-        logClassroom(platform, c.var.person, room.id, 'member.role', name);
+        logClassroom(platform, c.var.person, room.id, 'member.role', subject);
       } else return incomplete(c);
       return c.json(true);
     })
@@ -345,7 +323,7 @@ export function classrooms(platform: Platform) {
     .post('/:id/students/import/preview', async (c) => {
       const { csv_text } = await bodyOf(c);
       const room = whileOpen(c, managed(c));
-      for (const { id } of rosterImports.all({ owner: c.var.person.id })) rosterImports.delete(id);
+      rosterImports.deleteAll({ owner: c.var.person.id });
       const job = rosterImports.put({
         id: randomUUID(),
         classroom_id: room.id,

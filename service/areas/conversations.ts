@@ -218,8 +218,7 @@ export function conversations(platform: Platform) {
       return c.json({ id: shareChat(platform, chat), chat_id: chat.id });
     })
     .delete('/:id/share', (c) => {
-      const { id, share_id } = named(c);
-      chats.change(id, { share_id: null });
+      const { share_id } = named(c);
       return c.json(!!share_id && sharedChats.delete(share_id));
     })
 

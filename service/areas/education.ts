@@ -195,6 +195,7 @@ export function education(platform: Platform) {
           title: `已绑定${student.name}`,
           text: '现在可以在家庭视图里查看孩子的学习情况。',
           link: '/family',
+          from_user_id: student.id,
         });
       }
       return c.json(shown(binding));

@@ -221,15 +221,7 @@ export function exams(platform: Platform) {
         );
       })
       .delete('/:exam', (c) => {
-        const { id } = managed(c);
-        store.together(() => {
-          for (const records of [examAttempts, proctorEvents, examSnapshots]) {
-            for (const record of records.all({ exam_id: id })) records.delete(record.id);
-          }
-          withdrawExam(platform, id);
-          papers.delete(id);
-        });
-        return c.json(true);
+        return c.json(papers.delete(managed(c).id));
       })
 
       .post('/:exam/questions/from-wrongbook', async (c) => {
@@ -457,7 +449,8 @@ export function exams(platform: Platform) {
     if (Number(starts_at) > now()) {
       refuse(c, 403, '考试还没有开始。', 'This exam has not started yet.');
     }
-    if (Number(ends_at) && Number(ends_at) <= now()) {
+    const isOver = Number(ends_at) && Number(ends_at) <= now();
+    if (isOver || !exam.classroom_id) {
       refuse(c, 410, '考试时间已经结束。', 'This exam is closed.');
     }
     if (showsAnswers(exam) && own.length) {

@@ -10,7 +10,7 @@ import {
   textOf,
   type Visit,
 } from '../base/http.ts';
-import { describedMistake, notebooksOf } from '../learning/mistakes.ts';
+import { describedMistake, describedNotes, notebooksOf } from '../learning/mistakes.ts';
 import { permitted } from '../people/access.ts';
 import { maskedContact } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
@@ -26,7 +26,7 @@ export function feedback(platform: Platform) {
   const named = (c: Context<Visit>) =>
     permitted(c, mistakes, (person, { owner }) => teachesStudent(platform, person, owner));
   const change = (c: Context<Visit>, { id }: Mistake, list: Json[]) =>
-    c.json({ feedback: mistakes.change(id, { feedback: list }).feedback });
+    c.json({ feedback: describedNotes(c, mistakes.change(id, { feedback: list }).feedback) });
   const contentOf = async (c: Context<Visit>) => {
     const content = textOf((await bodyOf(c)).content).trim();
     return content || refuse(c, 400, '请先写下点评。', 'Please write your feedback first.');
@@ -72,7 +72,9 @@ export function feedback(platform: Platform) {
       const wrongbooks = notebooksOf(platform, student).map(({ id, name }) => ({
         id,
         name,
-        items: mistakes.all({ notebook_id: id }, { latest: 'created_at' }).map(describedMistake),
+        items: mistakes
+          .all({ notebook_id: id }, { latest: 'created_at' })
+          .map((mistake) => describedMistake(c, mistake)),
       }));
       return c.json({ wrongbooks });
     })

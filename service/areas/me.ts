@@ -118,7 +118,7 @@ export function me(platform: Platform) {
         refuse(c, 400, `请输入 ${CONFIRMATION} 确认。`, `Type ${CONFIRMATION} to confirm.`);
       }
       await requireOwnPassword(c, platform, password);
-      removePerson(platform, person.id);
+      removePerson(platform, person);
       endSession(c, platform);
       return c.json({ success: true, identity_revoked: true });
     });

@@ -33,7 +33,7 @@ const DEFAULT_NAMES = ['错题本', 'Wrongbook'];
 
 /** Notebooks of mistakes: what went wrong, from wherever it came. */
 export function notebooks(platform: Platform) {
-  const { folders, mistakes, notebooks, people, resources, store, variants } = platform;
+  const { folders, mistakes, notebooks, people, resources, store } = platform;
   const named = (c: Context<Visit>) => mine(c, notebooks);
   const described = (notebook: Notebook) => ({
     ...notebook,
@@ -84,12 +84,11 @@ export function notebooks(platform: Platform) {
           ...(isRecord(meta) && { meta: ownMeta(meta) }),
         };
         notebooks.change(mistake.notebook_id, { updated_at: now() });
-        return c.json(describedMistake(mistakes.change(id, { ...fields, updated_at: now() })));
+        return c.json(describedMistake(c, mistakes.change(id, { ...fields, updated_at: now() })));
       })
       .delete('/item/:id', (c) => {
         const { id } = mine(c, mistakes);
-        store.together(() => removeMistake(platform, id));
-        return c.json(true);
+        return c.json(mistakes.delete(id));
       })
 
       .get('/:id', (c) => c.json(described(named(c))))
@@ -112,8 +111,6 @@ export function notebooks(platform: Platform) {
       .delete('/:id', (c) => {
         const { id, folder_id } = named(c);
         store.together(() => {
-          for (const mistake of mistakes.all({ notebook_id: id }))
-            removeMistake(platform, mistake.id);
           const folder = folder_id && folders.get(folder_id);
           if (folder) removeFolder(platform, folder);
           notebooks.delete(id);
@@ -134,7 +131,7 @@ export function notebooks(platform: Platform) {
         const count = Math.min(LONGEST_PAGE, wholeNumber(c.req.query('limit'), 30));
         const page = mistakes.all({ notebook_id }, { latest: 'created_at', from, count });
         return c.json({
-          items: page.map(describedMistake),
+          items: page.map((mistake) => describedMistake(c, mistake)),
           total: mistakes.count({ notebook_id }),
         });
       })
@@ -149,7 +146,7 @@ export function notebooks(platform: Platform) {
           data,
           meta: ownMeta(recordOf(meta)),
         });
-        return c.json(describedMistake(mistake));
+        return c.json(describedMistake(c, mistake));
       })
 
       .get('/:id/files', (c) => {
@@ -167,11 +164,6 @@ export function notebooks(platform: Platform) {
         return c.json(true);
       })
   );
-
-  function removeMistake({ mistakes }: Platform, id: string) {
-    for (const variant of variants.all({ mistake_id: id })) variants.delete(variant.id);
-    mistakes.delete(id);
-  }
 }
 
 /** When each mistake comes up again, and more questions like it. */
@@ -195,7 +187,7 @@ export function reviews(platform: Platform) {
       return c.json({
         items: wanted
           .slice(0, wholeNumber(c.req.query('limit'), 20))
-          .map((mistake) => ({ item: describedMistake(mistake), state: reviewOf(mistake) })),
+          .map((mistake) => ({ item: describedMistake(c, mistake), state: reviewOf(mistake) })),
         due_count: due.length,
       });
     })

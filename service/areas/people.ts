@@ -109,7 +109,7 @@ export function people(platform: Platform) {
     .delete('/:id', administrator, (c) => {
       const person = people.get(c.req.param('id')) ?? notFound(c);
       keepOneAdministrator(c, platform, person);
-      removePerson(platform, person.id);
+      removePerson(platform, person);
       return c.json(true);
     });
 }

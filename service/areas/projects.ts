@@ -8,7 +8,7 @@ import type { Project } from '../records.ts';
 
 /** Projects: each has a folder, which comes and goes with it. */
 export function projects(platform: Platform) {
-  const { folders, projects, quizzes, store, submissions } = platform;
+  const { folders, projects, store } = platform;
   const named = (c: Context<Visit>) => mine(c, projects);
 
   /** Whoever has deleted the folder alone gets another one for the next chats. */
@@ -64,9 +64,6 @@ export function projects(platform: Platform) {
       store.together(() => {
         const folder = folders.get(folder_id ?? '');
         if (folder) removeFolder(platform, folder);
-        for (const records of [quizzes, submissions])
-          for (const made of records.all({ project_id: id }))
-            records.change(made.id, { project_id: null });
         projects.delete(id);
       });
       return c.json(true);

@@ -25,7 +25,7 @@ import type { Resource } from '../records.ts';
 
 /** Uploaded files: their records, their bytes, and the text that is read out of them. */
 export function resources(platform: Platform) {
-  const { contents, knowledgeBases, notebooks, resources, settings, sharedChats, store } = platform;
+  const { contents, notebooks, resources, settings, sharedChats, store } = platform;
   const readable = (c: Context<Visit>) =>
     permitted(c, resources, (person, file) => mayUseFile(platform, person, file));
   const named = (c: Context<Visit>) =>
@@ -85,9 +85,6 @@ export function resources(platform: Platform) {
       store.together(() => {
         contents.deleteOf('resources');
         resources.deleteAll();
-        for (const { id } of knowledgeBases.all()) {
-          knowledgeBases.change(id, { file_ids: [] });
-        }
         emptyIndex(platform);
       });
       return c.json(true);

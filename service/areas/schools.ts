@@ -29,16 +29,9 @@ const STATUSES = ['active', 'disabled', 'archived'] as const;
 
 /** Schools with their structure and members, and what follows for everybody's rights. */
 export function schools(platform: Platform) {
-  const { campuses, classrooms, gradeDepartments, memberships, people, schoolClasses } = platform;
-  const { schoolProfiles, store } = platform;
+  const { campuses, gradeDepartments, memberships, people, schoolClasses } = platform;
+  const { store } = platform;
   const stored = platform.schools;
-  /** What a school has laid down, for all of it or for one class. */
-  const rules = [
-    platform.timeRules,
-    platform.timeExceptions,
-    platform.sensitiveWords,
-    platform.delegations,
-  ];
 
   const schoolIn = (c: Context<Visit>, action: string): School => {
     const school = stored.get(c.req.param('school') ?? '') ?? notFound(c);
@@ -239,25 +232,10 @@ export function schools(platform: Platform) {
     })
     .delete('/schools/:school', administrator, (c) => {
       const school = schoolIn(c, 'school.manage');
-      const school_id = school.id;
       store.together(() => {
-        for (const part of [
-          campuses,
-          gradeDepartments,
-          schoolClasses,
-          memberships,
-          schoolProfiles,
-          ...rules,
-          platform.safetyAlerts,
-          platform.auditEntries,
-        ]) {
-          for (const { id } of part.all({ school_id })) part.delete(id);
-        }
-        for (const { id } of classrooms.all({ school_id })) {
-          classrooms.change(id, { school_id: null, school_class_id: null });
-        }
-        stored.delete(school_id);
-        note(c, 'school.delete', school);
+        stored.delete(school.id);
+        // Its own log has gone with it.
+        note(c, 'school.delete', { id: '', name: school.name, school_id: '' });
       });
       return c.json(true);
     })
@@ -288,13 +266,9 @@ export function schools(platform: Platform) {
     .delete('/schools/:school/campuses/:campus', (c) => {
       schoolIn(c, 'school.manage');
       const campus = partIn(c, campuses, c.req.param('campus'));
-      const { id: campus_id } = campus;
       store.together(() => {
-        for (const part of [gradeDepartments, schoolClasses]) {
-          for (const { id } of part.all({ campus_id })) part.change(id, { campus_id: null });
-        }
-        campuses.delete(campus_id);
         note(c, 'campus.delete', campus);
+        campuses.delete(campus.id);
       });
       return c.json(true);
     })
@@ -329,13 +303,9 @@ export function schools(platform: Platform) {
     .delete('/schools/:school/grade-departments/:department', (c) => {
       schoolIn(c, 'school.class.manage');
       const department = partIn(c, gradeDepartments, c.req.param('department'));
-      const { id: grade_department_id } = department;
       store.together(() => {
-        for (const { id } of schoolClasses.all({ grade_department_id })) {
-          schoolClasses.change(id, { grade_department_id: null });
-        }
-        gradeDepartments.delete(grade_department_id);
         note(c, 'grade.delete', department);
+        gradeDepartments.delete(department.id);
       });
       return c.json(true);
     })
@@ -378,16 +348,9 @@ export function schools(platform: Platform) {
     })
     .delete('/schools/:school/classes/:class', (c) => {
       const schoolClass = classIn(c, 'school.class.manage');
-      const { id: class_id } = schoolClass;
       store.together(() => {
-        for (const part of [memberships, ...rules]) {
-          for (const { id } of part.all({ class_id })) part.delete(id);
-        }
-        for (const { id } of classrooms.all({ school_class_id: class_id })) {
-          classrooms.change(id, { school_class_id: null });
-        }
-        schoolClasses.delete(class_id);
         note(c, 'class.delete', schoolClass);
+        schoolClasses.delete(schoolClass.id);
       });
       return c.json(true);
     })

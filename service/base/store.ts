@@ -1,4 +1,5 @@
-import { DatabaseSync, type SQLInputValue } from 'node:sqlite';
+import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite';
+import { isInList, type Link, type Links, linksOf, relinked } from './links.ts';
 import { type Searchable, TextIndex } from './textIndex.ts';
 
 export interface Identified {
@@ -7,9 +8,15 @@ export interface Identified {
 
 type Field<T> = keyof T & string;
 
-/** How records are looked for. Everything else can be asked for too, and reads the whole collection. */
-interface Lookups<T> {
-  /** The fields of each index: first those that must equal, then the one that orders, then the rest. */
+/**
+ * Whose the records are, and how they are looked for. Everything else can be asked for too, and reads the whole
+ * collection.
+ */
+interface Plan<T> extends Links<T> {
+  /**
+   * The fields of each index: first those that must equal, then the one that orders, then the rest. Fields that
+   * name other records have one by themselves.
+   */
   indexes?: Field<T>[][];
   search?: Searchable<T>;
 }
@@ -30,6 +37,8 @@ export interface Selection<T> {
 export class Store {
   readonly database: DatabaseSync;
   readonly #texts: TextIndex;
+  readonly #writes = new Map<string, StatementSync>();
+  readonly #collections = new Map<string, Pick<Collection<Identified>, 'relink'>>();
 
   constructor(file = ':memory:') {
     this.database = new DatabaseSync(file);
@@ -47,8 +56,25 @@ export class Store {
     this.#texts = new TextIndex(this.database);
   }
 
-  collection<T extends Identified>(name: string, lookups: Lookups<T> = {}) {
-    return new Collection<T>(this.database, this.#texts, name, lookups);
+  collection<T extends Identified>(name: string, plan: Plan<T>) {
+    const collection = new Collection<T>(this, this.#texts, name, plan);
+    this.#collections.set(name, collection);
+    return collection;
+  }
+
+  /**
+   * Wherever these records of a collection are named, other ids take the place of theirs. Where there is none
+   * (`null`), what can't be without them is deleted as well.
+   */
+  relink(collection: string, ids: Map<string, string | null>) {
+    for (const other of this.#collections.values()) other.relink(collection, ids);
+  }
+
+  /** Each change minds every index there is, so SQLite reads its words only once. */
+  write(sql: string, ...values: SQLInputValue[]) {
+    const statement = this.#writes.get(sql) ?? this.database.prepare(sql);
+    this.#writes.set(sql, statement);
+    statement.run(...values);
   }
 
   /** Runs several changes as one; a failure takes all of them back. */
@@ -72,24 +98,32 @@ export class Store {
   }
 }
 
+type Condition = { condition: string; values: SQLInputValue[] };
+
 export class Collection<T extends Identified> {
+  #store: Store;
   #database: DatabaseSync;
   #texts: TextIndex;
   #name: string;
   #columns: Set<string>;
   #search: Searchable<T> | undefined;
+  readonly links: Link[];
   /** Hears of every record that is written or deleted. */
   onChange?: (record: T) => void;
 
-  constructor(database: DatabaseSync, texts: TextIndex, name: string, lookups: Lookups<T>) {
-    const { indexes = [], search } = lookups;
-    this.#database = database;
+  constructor(store: Store, texts: TextIndex, name: string, plan: Plan<T>) {
+    const { indexes = [], search } = plan;
+    this.#store = store;
+    this.#database = store.database;
     this.#texts = texts;
     this.#name = name;
     this.#search = search;
-    this.#columns = new Set([...indexes.flat(), ...(search ? [search.within] : [])]);
+    this.links = linksOf(plan);
+    this.#columns = new Set(['id', ...indexes.flat(), ...(search ? [search.within] : [])]);
     this.#openColumns();
-    for (const fields of indexes) this.#openIndex(fields);
+    const known = new Set(['id', ...indexes.map(([first]) => first as string)]);
+    const named = this.links.filter((link) => !isInList(link) && !known.has(link.path));
+    this.#openIndexes([...indexes, ...named.map(({ path }) => [path])]);
     if (search) {
       texts.add({ collection: name, textOf: (id) => this.#textOf(id) }, search.within);
     }
@@ -112,19 +146,31 @@ export class Collection<T extends Identified> {
     const known = new Set(columns.map(({ name }) => name));
     for (const field of this.#columns) {
       if (known.has(field)) continue;
+      this.#database.exec(`ALTER TABLE records ADD COLUMN "${field}" AS (${readable(field)})`);
+    }
+  }
+
+  /** Those of earlier releases that nobody asks any more would only slow down each change. */
+  #openIndexes(all: string[][]) {
+    const wanted = new Map(all.map((fields) => [this.#indexName(fields), fields]));
+    const known = this.#database
+      .prepare(`SELECT name FROM sqlite_schema WHERE type = 'index' AND name GLOB ?`)
+      .all(`${this.#name} [bo][yf] *`)
+      .map(({ name }) => String(name));
+    for (const name of known) {
+      if (!wanted.delete(name)) this.#database.exec(`DROP INDEX "${name}"`);
+    }
+    for (const [name, fields] of wanted) {
+      const columns = fields.map((field) => this.#column(field)).join(', ');
       this.#database.exec(
-        `ALTER TABLE records ADD COLUMN "${field}" AS (${readable(`'$."${field}"'`)})`,
+        `CREATE INDEX "${name}" ON records (${columns}) WHERE collection = '${this.#name}'`,
       );
     }
   }
 
-  #openIndex(fields: string[]) {
-    const columns = fields.map((field) => `"${field}"`).join(', ');
-    this.#database.exec(
-      `CREATE INDEX IF NOT EXISTS ${indexName(this.#name, fields)}
-       ON records (${columns}) WHERE collection = '${this.#name}'`,
-    );
-  }
+  /** An index of columns is "by" them, one of a field without a column "of" it. */
+  #indexName = (fields: string[]) =>
+    `${this.#name} ${this.#columns.has(fields[0]) ? 'by' : 'of'} ${fields.join(' ')}`;
 
   get(id: string): T | undefined {
     const row = this.#database
@@ -138,7 +184,7 @@ export class Collection<T extends Identified> {
    * so it doesn't matter how long the records are.
    */
   brief<F extends Field<T>>(ids: string[], fields: readonly F[]): (Identified & Pick<T, F>)[] {
-    const index = indexName(this.#name, ['id', ...fields]);
+    const index = `"${this.#indexName(['id', ...fields])}"`;
     const columns = ['id', ...fields].map((field) => `"${field}"`).join(', ');
     const rows = this.#database
       .prepare(
@@ -212,6 +258,15 @@ export class Collection<T extends Identified> {
       .get(...values, text);
   }
 
+  /** The records that hold this text, wherever it stands in them. */
+  mentioning(text: string): T[] {
+    const written = JSON.stringify(text).slice(1, -1);
+    return this.#select({
+      condition: `collection = '${this.#name}' AND instr(data, ?)`,
+      values: [written],
+    });
+  }
+
   /** The name of the collection is no parameter: SQLite takes an index only when it knows the name. */
   #where(match: Partial<T>) {
     const fields = Object.entries(match);
@@ -223,7 +278,7 @@ export class Collection<T extends Identified> {
   }
 
   #column = (field: string) =>
-    this.#columns.has(field) ? `"${field}"` : readable(`'$."${field.replaceAll(/\W/g, '')}"'`);
+    this.#columns.has(field) ? `"${field}"` : readable(field.replaceAll(/[^\w.]/g, ''));
 
   count(match: Partial<T> = {}): number {
     const { condition, values } = this.#where(match);
@@ -234,12 +289,13 @@ export class Collection<T extends Identified> {
   }
 
   put(record: T): T {
-    this.#database
-      .prepare(
-        `INSERT INTO records (collection, id, data) VALUES (?, ?, ?)
-         ON CONFLICT (collection, id) DO UPDATE SET data = excluded.data`,
-      )
-      .run(this.#name, record.id, JSON.stringify(record));
+    this.#store.write(
+      `INSERT INTO records (collection, id, data) VALUES (?, ?, ?)
+       ON CONFLICT (collection, id) DO UPDATE SET data = excluded.data`,
+      this.#name,
+      record.id,
+      JSON.stringify(record),
+    );
     this.textChanged(record);
     this.onChange?.(record);
     return record;
@@ -257,34 +313,82 @@ export class Collection<T extends Identified> {
     return this.put({ ...record, ...fields });
   }
 
-  delete(id: string): boolean {
-    const record = this.onChange && this.get(id);
-    if (this.#search) this.#texts.delete(this.#name, id);
-    const { changes } = this.#database
-      .prepare('DELETE FROM records WHERE collection = ? AND id = ?')
-      .run(this.#name, id);
-    if (record) this.onChange?.(record);
-    return changes > 0;
+  /** Deletes one record or several, with all that can't be without them. */
+  delete(ids: string | string[]): boolean {
+    return this.#delete(this.#among('id', [ids].flat())) > 0;
   }
 
-  /** Deletes the records whose fields equal those of `match`, thousands as fast as one. */
+  /** The same for the records whose fields equal those of `match`, thousands as fast as one. */
   deleteAll(match: Partial<T> = {}) {
-    const { condition, values } = this.#where(match);
-    const heard = this.onChange ? this.all(match) : [];
-    if (this.#search) {
-      this.#texts.deleteAll(`SELECT rowid FROM records WHERE ${condition}`, values);
-    }
-    this.#database.prepare(`DELETE FROM records WHERE ${condition}`).run(...values);
-    for (const record of heard) this.onChange?.(record);
+    this.#delete(this.#where(match));
   }
+
+  #delete({ condition, values }: Condition): number {
+    return this.#store.together(() => {
+      const ids = this.#database
+        .prepare(`SELECT id FROM records WHERE ${condition}`)
+        .all(...values)
+        .map(({ id }) => [String(id), null] as const);
+      if (!ids.length) return 0;
+      const heard = this.onChange ? this.#select({ condition, values }) : [];
+      if (this.#search) {
+        this.#texts.deleteAll(`SELECT rowid FROM records WHERE ${condition}`, values);
+      }
+      this.#store.write(`DELETE FROM records WHERE ${condition}`, ...values);
+      for (const record of heard) this.onChange?.(record);
+      this.#store.relink(this.#name, new Map(ids));
+      return ids.length;
+    });
+  }
+
+  /** Follows what has become of records elsewhere, as `Store.relink` says. */
+  relink(collection: string, ids: Map<string, string | null>) {
+    const links = this.links.filter(({ targets }) => targets.includes(collection));
+    const gone = [...ids.values()].includes(null);
+    for (const link of links.filter((one) => !isInList(one))) {
+      const found = this.#among(link.path, [...ids.keys()]);
+      if (link.goes && gone) this.#delete(found);
+      else for (const record of this.#select(found)) this.put(relinked(record, link, ids));
+    }
+    // Lists are read through, so all of them at once.
+    const lists = links.filter(isInList);
+    if (!lists.length) return;
+    const within = lists.map(
+      ({ path }) => `EXISTS (
+        SELECT 1 FROM json_tree(CASE WHEN json_valid(data) THEN data END, '${placeOf(path.split('[]')[0])}')
+        WHERE atom IN (SELECT value FROM json_each(?)))`,
+    );
+    const found = {
+      condition: `collection = '${this.#name}' AND (${within.join(' OR ')})`,
+      values: lists.map(() => JSON.stringify([...ids.keys()])),
+    };
+    for (const record of this.#select(found)) {
+      this.put(lists.reduce((changed, link) => relinked(changed, link, ids), record));
+    }
+  }
+
+  /** One after the other, each by the index: of a list SQLite thinks that it is most of the records. */
+  #among = (field: string, values: string[]): Condition => ({
+    condition: `rowid IN (
+      SELECT records.rowid FROM (SELECT value AS named FROM json_each(?)) CROSS JOIN records
+      WHERE collection = '${this.#name}' AND ${this.#column(field)} = named)`,
+    values: [JSON.stringify(values)],
+  });
+
+  #select = ({ condition, values }: Condition): T[] =>
+    this.#database
+      .prepare(`SELECT data FROM records WHERE ${condition}`)
+      .all(...values)
+      .map((row) => this.#read(row))
+      .filter((record) => record !== undefined);
 }
 
-const indexName = (collection: string, fields: string[]) =>
-  `"${collection} by ${fields.join(' ')}"`;
+/** `meta.exam_id` as SQLite addresses it. */
+const placeOf = (field: string) => `$."${field.replaceAll('.', '"."')}"`;
 
 /** A field of a record. Without the CASE one record that SQLite can't read would end the whole query. */
-const readable = (path: string) =>
-  `CASE WHEN json_valid(data) THEN json_extract(data, ${path}) END`;
+const readable = (field: string) =>
+  `CASE WHEN json_valid(data) THEN json_extract(data, '${placeOf(field)}') END`;
 
 /** SQLite knows no booleans: its JSON functions give 1 and 0. */
 function comparable(value: unknown): SQLInputValue {

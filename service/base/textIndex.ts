@@ -78,13 +78,6 @@ export class TextIndex {
     this.#soon();
   }
 
-  delete(collection: string, id: string) {
-    const row = this.#database
-      .prepare('DELETE FROM texts WHERE collection = ? AND id = ? RETURNING place')
-      .get(collection, id);
-    if (row) this.#database.prepare('DELETE FROM pairs WHERE rowid = ?').run(row.place);
-  }
-
   /** Forgets the texts whose places this query gives. */
   deleteAll(places: string, values: SQLInputValue[]) {
     for (const [table, place] of [

@@ -63,28 +63,8 @@ export function momentOf(platform: Platform, viewer: Person, moment: Moment) {
 
 /** Takes a moment away with its pictures, and with what people were told of it. */
 export function removeMoment(platform: Platform, moment: Moment) {
-  const { moments, notices, store } = platform;
-  store.together(() => {
-    for (const { id } of notices.all({ moment_id: moment.id })) notices.delete(id);
+  platform.store.together(() => {
     removePictures(platform, moment);
-    moments.delete(moment.id);
+    platform.moments.delete(moment.id);
   });
-}
-
-/** Of somebody who leaves for good nothing stays: no moment, no comment, no like. */
-export function forgetInMoments(platform: Platform, personId: string) {
-  const { moments, notices } = platform;
-  for (const moment of moments.all({ owner: personId })) removeMoment(platform, moment);
-  for (const { id } of notices.all({ from_user_id: personId })) notices.delete(id);
-  for (const moment of moments.all()) {
-    if (!JSON.stringify(moment).includes(JSON.stringify(personId))) continue;
-    const others = (ids: string[]) => ids.filter((id) => id !== personId);
-    moments.put({
-      ...moment,
-      visible_user_ids: others(moment.visible_user_ids),
-      excluded_user_ids: others(moment.excluded_user_ids),
-      liked_user_ids: others(moment.liked_user_ids),
-      comments: moment.comments.filter(({ user_id }) => user_id !== personId),
-    });
-  }
 }

@@ -44,7 +44,7 @@ export function tell(
 
 /** What was taken back is no news any more. */
 export function withdraw({ notices }: Platform, match: Partial<Notice> & { moment_id: string }) {
-  for (const { id } of notices.all(match)) notices.delete(id);
+  notices.deleteAll(match);
 }
 
 /** A notice as the community's own list shows it. */

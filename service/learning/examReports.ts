@@ -148,6 +148,7 @@ export function classReport(platform: Platform, exam: Exam) {
         .filter(({ review_status }) => review_status)
         .map(({ question_id, answer, score, max_score, comment, review_status }) => ({
           answer_id: `${id}.${question_id}`,
+          attempt_id: id,
           student_name: people.get(user_id)?.name ?? '',
           status: review_status,
           score,

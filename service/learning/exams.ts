@@ -22,19 +22,24 @@ export function mayManageExam(platform: Platform, person: Person, exam: Exam) {
   return room ? mayManage(platform, person, room) : exam.owner === person.id;
 }
 
-/** The class sees what is published to it. */
+/** The class sees what is published to it. Once there is no class any more, whoever has sat it still does. */
 export function maySeeExam(platform: Platform, person: Person, exam: Exam) {
   if (mayManageExam(platform, person, exam)) return true;
+  if (exam.status !== 'published') return false;
   const room = classroomOf(platform, exam);
-  return exam.status === 'published' && !!room && !!roleIn(platform, person, room);
+  if (room) return !!roleIn(platform, person, room);
+  return !!platform.examAttempts.find({ exam_id: exam.id, user_id: person.id });
 }
 
 /** All that a person may see. Exams of one class that stand alike are asked about once. */
 export function examsFor(platform: Platform, person: Person): Exam[] {
   const known = new Map<string, boolean>();
+  const sat = new Set(
+    platform.examAttempts.all({ user_id: person.id }).map(({ exam_id }) => exam_id),
+  );
   return platform.exams.all().filter((exam) => {
     const isOwn = exam.owner === person.id;
-    const kind = [exam.classroom_id, exam.status, isOwn].join();
+    const kind = [exam.classroom_id, exam.status, isOwn, sat.has(exam.id)].join();
     const maySee = known.get(kind) ?? maySeeExam(platform, person, exam);
     known.set(kind, maySee);
     return maySee;

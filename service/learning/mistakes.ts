@@ -1,5 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto';
-import { isRecord, type Json, now } from '../base/http.ts';
+import type { Context } from 'hono';
+import { isRecord, type Json, now, speaksChinese } from '../base/http.ts';
+import { deletedUser } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { Mistake, Notebook, Person } from '../records.ts';
 
@@ -151,18 +153,22 @@ function optionTexts(options: unknown): string[] {
     .filter((text) => text.trim());
 }
 
+/** A teacher's note outlives the teacher's account. */
+export const describedNotes = (c: Context, notes: Json[]) =>
+  notes.map((note) =>
+    note.teacher_id ? note : { ...note, teacher_name: deletedUser(speaksChinese(c)) },
+  );
+
 /** A mistake as pages read it: its review and its teachers' notes stand among its `meta`. */
-export const describedMistake = ({
-  review,
-  feedback,
-  question_key: _key,
-  ...mistake
-}: Mistake) => ({
+export const describedMistake = (
+  c: Context,
+  { review, feedback, question_key: _key, ...mistake }: Mistake,
+) => ({
   ...mistake,
   meta: {
     ...mistake.meta,
     ...(review && { review_state: reviewOf({ id: mistake.id, review }) }),
-    ...(feedback.length && { teacher_feedback: feedback }),
+    ...(feedback.length && { teacher_feedback: describedNotes(c, feedback) }),
   },
 });
 

@@ -14,6 +14,11 @@ const SYNTHETIC_DOMAIN = '@phone.tarnis.local';
 
 export const emailOf = ({ id, email }: Person) => email || `${id}${SYNTHETIC_DOMAIN}`;
 
+/** What a record shows of somebody: nobody may be behind its id any more. */
+export const nameOf = ({ people }: Platform, id: string, isChinese: boolean) =>
+  people.get(id)?.name ?? deletedUser(isChinese);
+export const deletedUser = (isChinese: boolean) => (isChinese ? '已删除用户' : 'Deleted user');
+
 /** Enough of an address or number to tell people of one name apart. */
 export const maskedContact = ({ email, phone }: Pick<Person, 'email' | 'phone'>) =>
   email.replace(/^(.)[^@]*/, '$1***') || maskPhone(phone);

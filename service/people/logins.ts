@@ -1,7 +1,7 @@
 import type { Context } from 'hono';
 import { type Json, notFound, refuse, type Visit } from '../base/http.ts';
 import { hashPassword } from '../base/passwords.ts';
-import { endOtherSessions, startSession } from '../base/sessions.ts';
+import { closeSession, endOtherSessions, startSession } from '../base/sessions.ts';
 import { inherit } from '../leaving.ts';
 import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';
@@ -109,13 +109,13 @@ export function bindEmail(c: Context<Visit>, platform: Platform, given: unknown,
       'This email belongs to another account. Use a different one.',
     );
   }
-  const merged = platform.store.together(() => {
-    people.delete(person.id);
-    return inherit(platform, person, other);
-  });
+  endOtherSessions(platform, person.id, session?.id);
+  const merged = inherit(platform, person, other);
   const ticket = startSession(c, platform, merged);
-  if (session) platform.realtime.handOver(session.id, ticket.session_ticket);
-  endOtherSessions(platform, person.id);
+  if (session) {
+    platform.realtime.handOver(session.id, ticket.session_ticket);
+    closeSession(platform, session.id);
+  }
   return sessionAnswer(platform, merged, ticket, {
     merged_account: true,
     email,

@@ -76,15 +76,3 @@ export function sendNotice(
     return sent;
   });
 }
-
-/** Takes a notice back from everybody, with the task that came with it. */
-export function withdrawNotice(
-  { classroomNotices, classroomTasks, notices, store }: Platform,
-  id: string,
-) {
-  store.together(() => {
-    for (const notice of notices.all({ classroom_notice_id: id })) notices.delete(notice.id);
-    for (const task of classroomTasks.all({ resource_id: id })) classroomTasks.delete(task.id);
-    classroomNotices.delete(id);
-  });
-}

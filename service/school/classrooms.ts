@@ -41,9 +41,9 @@ export function participantsOf(platform: Platform, classroom: Classroom): Partic
     : [];
   const roles = new Map<string, ClassroomRole | null>([
     ...places.map(({ user_id, role }) => [user_id, ROLES[role] ?? null] as const),
-    ...[...added.values()]
-      .filter(({ role }) => role)
-      .map(({ user_id, role }) => [user_id, role] as const),
+    ...[...added]
+      .filter(([, { role }]) => role)
+      .map(([user_id, { role }]) => [user_id, role] as const),
     [owner_id, 'owner'],
   ]);
   return [...roles].flatMap(([user_id, role]) => {
@@ -108,6 +108,34 @@ export function classroomsOf(platform: Platform, person: Person): Classroom[] {
   return [...found.values()]
     .filter((room) => mayManage(platform, person, room) || roleIn(platform, person, room))
     .toSorted((one, other) => other.created_at - one.created_at);
+}
+
+/** Where notices of a classroom lead. */
+const TABS = ['', '?tab=tasks', '?tab=exams'];
+
+/** Removes a classroom, and the notices that lead there. Exams that its students have sat stay theirs to read. */
+export function removeClassroom({ classrooms, notices, store }: Platform, id: string) {
+  store.together(() => {
+    for (const tab of TABS) notices.deleteAll({ link: `/classroom/${id}${tab}` });
+    classrooms.delete(id);
+  });
+}
+
+/** Somebody's classrooms become another teacher's, else the principal's; where nobody is left, they go. */
+export function passOnClassrooms(platform: Platform, owner_id: string) {
+  const { classrooms, memberships, people } = platform;
+  for (const room of classrooms.all({ owner_id })) {
+    const { id, school_id } = room;
+    const heads = school_id
+      ? memberships.all({ school_id, class_id: null, role: 'principal', status: 'active' })
+      : [];
+    const teachers = participantsOf(platform, room).filter(({ role }) => role === 'teacher');
+    const next = [...teachers, ...heads]
+      .map(({ user_id }) => user_id)
+      .find((known) => known !== owner_id && people.get(known)?.login_enabled);
+    if (next) classrooms.change(id, { owner_id: next });
+    else removeClassroom(platform, id);
+  }
 }
 
 export const studentsOf = (platform: Platform, classroom: Classroom) =>

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { now } from '../base/http.ts';
+import { nameOf } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { Person, SchoolLog } from '../records.ts';
 
@@ -39,6 +40,8 @@ const KINDS: Record<string, [string, string]> = {
   parent: ['学生', 'Student'],
 };
 
+const PEOPLE = ['member', 'account', 'parent'];
+
 interface Subject {
   school_id: string;
   class_id?: string | null;
@@ -65,7 +68,7 @@ export function log(
 
 /** The newest changes first; `words` are looked for in what the reader sees of the action, and in its name. */
 export function logsOf(
-  { schoolLogs, people }: Platform,
+  platform: Platform,
   match: Partial<SchoolLog>,
   {
     words,
@@ -80,7 +83,7 @@ export function logsOf(
   const say = ([chinese, english]: string[] = ['', '']) => (isChinese ? chinese : english);
   const textOf = (action: string) => say(ACTIONS[action as SchoolAction]) || action;
   const wanted = words.trim().toLowerCase();
-  return schoolLogs
+  return platform.schoolLogs
     .all(match, {
       latest: 'created_at',
       where: ({ action }) => `${textOf(action)} ${action}`.toLowerCase().includes(wanted),
@@ -88,16 +91,16 @@ export function logsOf(
       count,
     })
     .map(({ id, action, actor_id, subject_id, name, created_at }) => {
-      const actor = people.get(actor_id);
+      const [kind] = action.split('.');
       return {
         id,
         action: textOf(action),
-        actor_name: actor?.name ?? '',
-        actor_email: actor?.email ?? '',
+        actor_name: nameOf(platform, actor_id, isChinese),
+        actor_email: platform.people.get(actor_id)?.email ?? '',
         actor_user_id: actor_id,
-        resource_type: say(KINDS[action.split('.')[0]]),
+        resource_type: say(KINDS[kind]),
         resource_id: subject_id,
-        resource_name: name || (people.get(subject_id)?.name ?? ''),
+        resource_name: PEOPLE.includes(kind) ? nameOf(platform, subject_id, isChinese) : name,
         created_at,
       };
     });

@@ -37,7 +37,7 @@ export function endPlace(platform: Platform, actor: Person, place: Membership) {
   const { school_id, class_id, user_id } = place;
   store.together(() => {
     const ended = class_id ? [place] : memberships.all({ school_id, user_id });
-    for (const { id } of ended) memberships.delete(id);
+    memberships.delete(ended.map(({ id }) => id));
     if (!class_id) endDelegations(platform, { school_id, user_id });
     log(platform, actor, 'member.remove', { school_id, class_id, subject: { id: user_id } });
   });
