@@ -1,45 +1,17 @@
 import { removeChat } from './answers/chats.ts';
 import { removeBase } from './answers/knowledgeBases.ts';
-import { isRecord, type Json, textOf } from './base/http.ts';
+import { textOf } from './base/http.ts';
 import { endOtherSessions } from './base/sessions.ts';
 import { removeMoment } from './community/moments.ts';
-import { movePicture } from './people/pictures.ts';
 import type { Platform } from './platform.ts';
 import type { Person } from './records.ts';
+import { forgetInLogs } from './school/classroomLogs.ts';
 import { passOnClassrooms } from './school/classrooms.ts';
-import { forgetInLogs } from './school/classwork.ts';
 
 /** Nobody could open the administration again. */
 export function isLastAdministrator(platform: Platform, { id }: Person) {
   const administrators = platform.people.all({ role: 'admin', login_enabled: true });
   return administrators.length === 1 && administrators[0].id === id;
-}
-
-/** Makes one account of two: `to` has everything that `from` wrote, built, was given and had set. */
-export function inherit(platform: Platform, from: Person, to: Person): Person {
-  const { people, store } = platform;
-  return store.together(() => {
-    store.relink('people', new Map([[from.id, to.id]]));
-    people.delete(from.id);
-    const filled = Object.entries(to).map(([field, value]) => {
-      const before = from[field as keyof Person];
-      if (isRecord(value) && isRecord(before)) return [field, joined(before, value)];
-      return [field, value === '' || value === null ? before : value];
-    });
-    return people.put({
-      ...Object.fromEntries(filled),
-      avatar: to.avatar || movePicture(platform, from, to),
-    });
-  });
-}
-
-/** What both have set counts as `to` has it. */
-function joined(from: Json, to: Json): Json {
-  const both = Object.entries(to).map(([key, value]) => {
-    const before = from[key];
-    return [key, isRecord(before) && isRecord(value) ? joined(before, value) : value];
-  });
-  return { ...from, ...Object.fromEntries(both) };
 }
 
 /**

@@ -27,7 +27,7 @@ const SERVICE = [
   /^school\//,
   /^learning\//,
   /^community\//,
-  /^seeds\//,
+  /^(leaving\.ts$|seeds\/)/,
   /^areas\//,
 ];
 

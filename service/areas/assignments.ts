@@ -3,8 +3,8 @@ import { type Context, Hono } from 'hono';
 import { active, bodyOf, incomplete, now, refuse, textOf, type Visit } from '../base/http.ts';
 import { permitted } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
+import { logClassroom } from '../school/classroomLogs.ts';
 import { mayEnter, mayTeach } from '../school/classrooms.ts';
-import { logClassroom } from '../school/classwork.ts';
 
 /** What was on its way when the time was up still counts. */
 const GRACE = 60;

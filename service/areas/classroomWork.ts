@@ -15,6 +15,7 @@ import {
 import type { Platform } from '../platform.ts';
 import type { Classroom } from '../records.ts';
 import { noticesIn, sendNotice } from '../school/classNotices.ts';
+import { logClassroom } from '../school/classroomLogs.ts';
 import {
   mayEnter,
   mayManage,
@@ -23,7 +24,7 @@ import {
   studentsOf,
   whileOpen,
 } from '../school/classrooms.ts';
-import { logClassroom, notify, progressOf, publishTask } from '../school/classwork.ts';
+import { notify, progressOf, publishTask } from '../school/classwork.ts';
 
 const DAY = 86_400;
 

@@ -14,9 +14,10 @@ import {
 } from '../base/http.ts';
 import { studentsIn } from '../learning/classStudents.ts';
 import { mayAuthor } from '../learning/exams.ts';
-import { maskPhone, nameOf } from '../people/accounts.ts';
+import { maskPhone } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
-import type { Classroom, ClassroomLog, ClassroomRole, Person } from '../records.ts';
+import type { Classroom, ClassroomRole, Person } from '../records.ts';
+import { classroomLogsOf, logClassroom } from '../school/classroomLogs.ts';
 import {
   changeMember,
   classroomsOf,
@@ -30,13 +31,7 @@ import {
   studentsOf,
   whileOpen,
 } from '../school/classrooms.ts';
-import {
-  dashboardOf,
-  describedTask,
-  logClassroom,
-  needsAttention,
-  workOf,
-} from '../school/classwork.ts';
+import { dashboardOf, describedTask, needsAttention, workOf } from '../school/classwork.ts';
 import { classWeakPoints, masteryOf } from '../school/mastery.ts';
 import {
   describedImport,
@@ -53,35 +48,6 @@ const CODE_SIGNS = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789';
 const newCode = () =>
   Array.from({ length: 6 }, () => CODE_SIGNS[randomInt(CODE_SIGNS.length)]).join('');
 
-/** What the log says, in Chinese and English. */
-const LOG_WORDS: Record<string, [string, string]> = {
-  'classroom.create': ['创建了课堂', 'Created the classroom'],
-  'classroom.rename': ['课堂改名为“{}”', 'Renamed the classroom to "{}"'],
-  'classroom.archive': ['归档了课堂', 'Archived the classroom'],
-  'classroom.invite_code.rotate': ['更换了邀请码', 'Replaced the invite code'],
-  'exam.publish': ['发布考试“{}”', 'Published the exam "{}"'],
-  'assignment.publish': ['布置作业“{}”', 'Set the assignment "{}"'],
-  'assignment.extend': ['延长了“{}”的截止时间', 'Extended the deadline of "{}"'],
-  'assignment.close': ['关闭了作业“{}”', 'Closed the assignment "{}"'],
-  'task.publish': ['发布任务“{}”', 'Published the task "{}"'],
-  'task.rename': ['任务改名为“{}”', 'Renamed a task to "{}"'],
-  'task.cancel': ['撤回任务“{}”', 'Withdrew the task "{}"'],
-  'task.remind': ['提醒完成“{}”', 'Sent a reminder for "{}"'],
-  'member.add': ['添加成员{}', 'Added {}'],
-  'member.join': ['{}加入课堂', '{} joined'],
-  'member.leave': ['{}退出课堂', '{} left'],
-  'member.role': ['调整了{}的角色', 'Changed the role of {}'],
-  'member.remove': ['移除成员{}', 'Removed {}'],
-  'member.import': ['导入 {} 位成员', 'Imported {} members'],
-  'notification.send': ['发送通知“{}”', 'Sent the notification "{}"'],
-  'notification.withdraw': ['撤回通知“{}”', 'Withdrew the notification "{}"'],
-};
-const wordsOf = (platform: Platform, entry: ClassroomLog, isChinese: boolean) => {
-  const { action, subject, subject_id = '', summary } = entry;
-  const words = summary ?? LOG_WORDS[action]?.[isChinese ? 0 : 1];
-  return words?.replaceAll('{}', () => subject || nameOf(platform, subject_id, isChinese));
-};
-
 /** A classroom as its people see it: the code that lets others in is for those who manage it. */
 const describedClassroom = (
   platform: Platform,
@@ -94,7 +60,7 @@ const describedClassroom = (
 
 /** Where teachers and students work together. */
 export function classrooms(platform: Platform) {
-  const { assignments, classroomLogs, people, rosterImports, store } = platform;
+  const { assignments, people, rosterImports, store } = platform;
   const rooms = platform.classrooms;
 
   const seen = roomWhere(platform, mayEnter);
@@ -178,9 +144,6 @@ export function classrooms(platform: Platform) {
       const tasks = work.tasks.filter(
         ({ task }) => teaches || !task.not_for_user_ids?.includes(person.id),
       );
-      const logs = manages
-        ? classroomLogs.all({ classroom_id: room.id }, { latest: 'created_at', count: 200 })
-        : [];
       return c.json({
         classroom: describedClassroom(platform, person, room),
         members: participantsOf(platform, room).map(({ id, user_id, role }) => {
@@ -212,14 +175,7 @@ export function classrooms(platform: Platform) {
         current_user_role:
           roleIn(platform, person, room) ??
           (person.role === 'admin' ? 'system_admin' : 'school_principal'),
-        audit_logs: logs.map((entry) => ({
-          id: entry.id,
-          action: entry.action,
-          summary: wordsOf(platform, entry, speaksChinese(c)),
-          created_at: entry.created_at,
-          actor_name: nameOf(platform, entry.actor_user_id, speaksChinese(c)),
-          actor_email: people.get(entry.actor_user_id)?.email ?? '',
-        })),
+        audit_logs: manages ? classroomLogsOf(platform, room, speaksChinese(c)) : [],
       });
     })
     .patch('/:id', async (c) => {

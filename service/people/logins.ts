@@ -1,8 +1,7 @@
 import type { Context } from 'hono';
-import { type Json, notFound, refuse, type Visit } from '../base/http.ts';
+import { isRecord, type Json, notFound, refuse, type Visit } from '../base/http.ts';
 import { hashPassword } from '../base/passwords.ts';
 import { closeSession, endOtherSessions, startSession } from '../base/sessions.ts';
-import { inherit } from '../leaving.ts';
 import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';
 import {
@@ -18,6 +17,7 @@ import {
   requirePhone,
   sessionAnswer,
 } from './accounts.ts';
+import { movePicture } from './pictures.ts';
 
 export async function changePassword(
   c: Context<Visit>,
@@ -121,4 +121,31 @@ export function bindEmail(c: Context<Visit>, platform: Platform, given: unknown,
     email,
     phone_masked: maskPhone(merged.phone),
   });
+}
+
+/** Makes one account of two: `to` has everything that `from` wrote, built, was given and had set. */
+function inherit(platform: Platform, from: Person, to: Person): Person {
+  const { people, store } = platform;
+  return store.together(() => {
+    store.relink('people', new Map([[from.id, to.id]]));
+    people.delete(from.id);
+    const filled = Object.entries(to).map(([field, value]) => {
+      const before = from[field as keyof Person];
+      if (isRecord(value) && isRecord(before)) return [field, joined(before, value)];
+      return [field, value === '' || value === null ? before : value];
+    });
+    return people.put({
+      ...Object.fromEntries(filled),
+      avatar: to.avatar || movePicture(platform, from, to),
+    });
+  });
+}
+
+/** What both have set counts as `to` has it. */
+function joined(from: Json, to: Json): Json {
+  const both = Object.entries(to).map(([key, value]) => {
+    const before = from[key];
+    return [key, isRecord(before) && isRecord(value) ? joined(before, value) : value];
+  });
+  return { ...from, ...Object.fromEntries(both) };
 }

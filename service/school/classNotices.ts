@@ -2,8 +2,9 @@ import { randomUUID } from 'node:crypto';
 import { now } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Classroom, ClassroomNotice, Person } from '../records.ts';
+import { logClassroom } from './classroomLogs.ts';
 import { participantsOf, studentsOf } from './classrooms.ts';
-import { logClassroom, notify } from './classwork.ts';
+import { notify } from './classwork.ts';
 
 /** The last notices that went to a classroom, with how many have read each. */
 export const noticesIn = (

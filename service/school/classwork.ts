@@ -2,7 +2,8 @@ import { randomUUID } from 'node:crypto';
 import { now } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Classroom, ClassroomTask, Exam, ExamMark, Notice, Person } from '../records.ts';
-import { participantsOf, studentsOf } from './classrooms.ts';
+import { logClassroom } from './classroomLogs.ts';
+import { studentsOf } from './classrooms.ts';
 
 type Progress = 'in_progress' | 'submitted' | 'done';
 
@@ -135,24 +136,6 @@ export function notify(
   }
 }
 
-/** `subject` is what something was done to: its name, or the person, whose name stays out of the log. */
-export function logClassroom(
-  { classroomLogs }: Platform,
-  { id }: Person,
-  classroom_id: string,
-  action: string,
-  subject: string | Pick<Person, 'id'> = '',
-) {
-  classroomLogs.put({
-    id: randomUUID(),
-    classroom_id,
-    actor_user_id: id,
-    action,
-    ...(typeof subject === 'string' ? { subject } : { subject_id: subject.id }),
-    created_at: now(),
-  });
-}
-
 /** A task as somebody sees it. How the class is doing is for its teachers. */
 export const describedTask = (
   { task, progress, targets, done, rate }: Work['tasks'][0],
@@ -194,27 +177,6 @@ export function publishTask(
     { title: task.title, text: task.description, link: `/classroom/${room.id}?tab=tasks` },
   );
   return task;
-}
-
-/** Earlier releases wrote names into the log: that of somebody who leaves Tarnis goes out of it. */
-export function forgetInLogs(platform: Platform, { id, name }: Person) {
-  const { classroomLogs, classrooms, people } = platform;
-  for (const entry of name ? classroomLogs.mentioning(name) : []) {
-    const { action, actor_user_id, classroom_id, subject, summary } = entry;
-    const room = classrooms.get(classroom_id);
-    if (!action.startsWith('member.') || !room) continue;
-    const isOther =
-      actor_user_id !== id &&
-      participantsOf(platform, room).some(
-        ({ user_id }) => user_id !== id && people.get(user_id)?.name === name,
-      );
-    if (isOther) continue;
-    classroomLogs.put({
-      ...entry,
-      subject: subject === name ? '' : subject,
-      summary: summary?.replaceAll(name, '{}'),
-    });
-  }
 }
 
 /** A classroom's task for an exam comes with its publication, and goes with it. */
