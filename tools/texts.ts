@@ -54,8 +54,8 @@ const CHAT_PAGES = [
  * Visitors get every text that stands in the code which their pages load at once. Over a chat, dialogs and
  * panels open that load later: their texts are there before.
  */
-export function catalogOf(readers: Readers, locale: Locale, root = ROOT) {
-  const { texts } = readTexts(textFiles(root));
+export function catalogOf(readers: Readers, locale: Locale, root = ROOT, files = textFiles(root)) {
+  const { texts } = readTexts(files);
   const keysOf = (pages: string[], lazyToo: boolean) =>
     keysIn(sourcesLoadedBy(globSync(pages, { cwd: root }), root, lazyToo), texts.keys());
   const visitors = keysOf(VISITORS_PAGES, false);
@@ -108,14 +108,20 @@ const PREFIX = 'virtual:catalog/';
 
 /** Serves `virtual:catalog/visitors/zh-CN` and its kind, each a module of its own. */
 export function texts(): Plugin {
+  let isBuild = false;
   return {
     name: 'tarnis-texts',
+    configResolved({ command }) {
+      isBuild = command === 'build';
+    },
     resolveId: (id) => (id.startsWith(PREFIX) ? '\0' + id : undefined),
     load(id) {
       if (!id.startsWith('\0' + PREFIX)) return;
-      for (const file of textFiles()) this.addWatchFile(file);
+      // Nobody who uses Tarnis sees the gallery.
+      const files = textFiles().filter((file) => !isBuild || !/src\W+gallery/.test(file));
+      for (const file of files) this.addWatchFile(file);
       const [readers, locale] = id.slice(PREFIX.length + 1).split('/') as [Readers, Locale];
-      const catalog = catalogOf(readers, locale);
+      const catalog = catalogOf(readers, locale, ROOT, files);
       return `export default JSON.parse(${JSON.stringify(JSON.stringify(catalog))});`;
     },
     hotUpdate({ file, type }) {
