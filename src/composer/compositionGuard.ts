@@ -1,8 +1,10 @@
+import { isComposing } from '#base/composing.ts';
+
 /** Safari sends the Enter that picks a word only after the word is complete. */
 const IS_SAFARI = /^(?:(?!chrome|android).)*safari/i;
 const SAME_KEY_PRESS = 500;
 
-type KeyPress = Pick<KeyboardEvent, 'isComposing' | 'timeStamp'>;
+type KeyPress = Pick<KeyboardEvent, 'isComposing' | 'keyCode' | 'timeStamp'>;
 
 /** Tells the keys that write a Chinese word from those that are meant for the composer. */
 export class CompositionGuard {
@@ -19,10 +21,10 @@ export class CompositionGuard {
   }
 
   /** Whether the key belongs to a word. */
-  takes({ isComposing, timeStamp }: KeyPress): boolean {
-    if (isComposing) return true;
-    const isLate = this.#sendsEnterLate && Math.abs(timeStamp - this.#endedAt) < SAME_KEY_PRESS;
+  takes(event: KeyPress): boolean {
+    const isLate =
+      this.#sendsEnterLate && Math.abs(event.timeStamp - this.#endedAt) < SAME_KEY_PRESS;
     if (isLate) this.#endedAt = -Infinity;
-    return isLate;
+    return isLate || isComposing(event);
   }
 }

@@ -23,6 +23,7 @@ import {
   user,
 } from '#app/stores.ts';
 import { mustChatTemporarily } from '#app/temporaryChat.ts';
+import { isComposing } from '#base/composing.ts';
 
 const toggle = (store: Writable<boolean>) => store.update((on) => !on);
 const click = (id: string) => document.getElementById(id)?.click();
@@ -67,7 +68,7 @@ const ACTIONS: Partial<Record<ShortcutId, () => unknown>> = {
 const constantName = (id: string) => id.replace(/[A-Z]/g, '_$&').toUpperCase();
 
 export function handleShortcutKeydown(event: KeyboardEvent) {
-  if (event.isComposing) return;
+  if (isComposing(event)) return;
   const ids = Object.keys(ACTIONS) as ShortcutId[];
   const id = ids.find((candidate) => matchesShortcut(event, SHORTCUTS[candidate]));
   if (!id || ACTIONS[id]!() === false) return;

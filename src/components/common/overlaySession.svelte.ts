@@ -8,6 +8,7 @@ import {
   topmostModal,
   whenTopmostModal,
 } from '#app/overlayStack.ts';
+import { isComposing } from '#base/composing.ts';
 import { runWhenIdle } from '#base/idle.ts';
 import { findTitleId } from '#components/common/dialogLabels.ts';
 import { loadFocusTrap } from '#components/common/focusTrap.ts';
@@ -177,7 +178,7 @@ export class OverlaySession {
   #answerKey(event: KeyboardEvent, root: HTMLElement) {
     if (event.key !== 'Escape' && event.key !== 'Enter') return;
     // While Chinese text is composed, both keys belong to the input method.
-    if (event.isComposing || event.keyCode === 229) return;
+    if (isComposing(event)) return;
     if (topmostModal() !== root || holdsOpenPopover(root) || !this.#options.onKey(event)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
