@@ -46,6 +46,7 @@ import { answersTo } from './base/hosts.ts';
 import { speaksChinese, type Visit } from './base/http.ts';
 import { Mail } from './base/mail.ts';
 import { Newcomers } from './base/newcomers.ts';
+import { receipts } from './base/receipts.ts';
 import { identify } from './base/sessions.ts';
 import { Store } from './base/store.ts';
 import { Vault } from './base/vault.ts';
@@ -123,7 +124,7 @@ function routes(platform: Platform) {
     if (answersTo(host, platform.options.hosts)) return next();
     return c.text(`Tarnis does not answer to ${host}. TARNIS_HOSTS can name further hosts.`, 421);
   });
-  app.use('/tarnis/*', compress(), identify(platform));
+  app.use('/tarnis/*', compress(), identify(platform), receipts(platform));
   app.route('/tarnis/system/v1', system(platform));
   app.route('/tarnis/inference/runtime', runtime(platform));
   app.route('/tarnis/inference/cloud', cloud(platform));

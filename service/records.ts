@@ -46,6 +46,17 @@ export interface Session {
   expires_at: number | null;
 }
 
+/** What somebody has made, as it was answered then. */
+export interface Receipt {
+  id: string;
+  owner: string;
+  /** Sealed: some answers hold a password that shows once. */
+  answer: string;
+  /** The record that was made, where the answer names one. */
+  made: string | null;
+  created_at: number;
+}
+
 /** A chat without its messages, so that lists stay quick however long the chats are. */
 export interface Chat {
   id: string;
@@ -734,6 +745,7 @@ export function openCollections(store: Store) {
       indexes: [['id', ...PERSON_FACTS], ['email'], ['phone'], ['role']],
     }),
     sessions: store.collection<Session>('sessions', OWNED),
+    receipts: store.collection<Receipt>('receipts', OWNED),
     chats: store.collection<Chat>('chats', {
       whose: ['owner'],
       letsGoOf: { folder_id: 'folders', share_id: 'sharedChats', 'meta.project_id': 'projects' },

@@ -70,6 +70,15 @@ export class Store {
     for (const other of this.#collections.values()) other.relink(collection, ids);
   }
 
+  /** Whether any collection has a record with this id. */
+  holds(id: string): boolean {
+    return !!this.database
+      .prepare(
+        'SELECT 1 FROM records WHERE collection IN (SELECT value FROM json_each(?)) AND id = ?',
+      )
+      .get(JSON.stringify([...this.#collections.keys()]), id);
+  }
+
   /** Each change minds every index there is, so SQLite reads its words only once. */
   write(sql: string, ...values: SQLInputValue[]) {
     const statement = this.#writes.get(sql) ?? this.database.prepare(sql);

@@ -87,10 +87,10 @@ export const updateModelById = (token: string, id: string, model: ModelRecord) =
   assistants.post<ModelRecord>(token, path`/assistants/model/update`, { ...model, id });
 
 export const createNewModel = (token: string, model: ModelRecord) =>
-  assistants.post<ModelRecord>(token, path`/assistants/create`, model);
+  assistants.postOnce<ModelRecord>(token, path`/assistants/create`, model);
 
 export const importModels = (token: string, models: unknown) =>
-  assistants.post(token, path`/assistants/import`, { models }, { headers: SEND_JSON });
+  assistants.postOnce(token, path`/assistants/import`, { models }, { headers: SEND_JSON });
 
 export const deleteAllModels = (token: string) =>
   assistants.remove(token, path`/assistants/delete/all`);

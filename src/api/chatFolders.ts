@@ -31,7 +31,7 @@ export interface ChatFolder {
 export type ChatFolderFields = Partial<Pick<ChatFolder, 'name' | 'meta' | 'data'>>;
 
 export const createNewFolder = (token: string, folder: ChatFolderFields) =>
-  collections.post<ChatFolder>(token, path`/collections/`, folder);
+  collections.postOnce<ChatFolder>(token, path`/collections/`, folder);
 
 export const getFolders = (token = '') => collections.get<ChatFolder[]>(token, path`/collections/`);
 

@@ -84,7 +84,7 @@ export const createNewChat = (
 
 /** The answer lists the new chats. */
 export const importChats = (token: string, chats: ChatImportRecord[]) =>
-  conversations.post<ConversationRow[]>(token, path`/conversations/import`, { chats }, ALWAYS);
+  conversations.postOnce<ConversationRow[]>(token, path`/conversations/import`, { chats }, ALWAYS);
 
 export const getChatList = (
   token = '',
@@ -174,12 +174,12 @@ export const deleteChatById = (token: string, chatId: string) =>
   conversations.remove(token, path`/conversations/${chatId}`);
 
 export const cloneChatById = (token: string, chatId: string, title?: string) =>
-  conversations.post<ConversationRow>(token, path`/conversations/${chatId}/clone`, {
+  conversations.postOnce<ConversationRow>(token, path`/conversations/${chatId}/clone`, {
     title: title || undefined,
   });
 
 export const cloneSharedChatById = (token: string, chatId: string) =>
-  conversations.post<ConversationRow>(token, path`/conversations/${chatId}/clone/shared`);
+  conversations.postOnce<ConversationRow>(token, path`/conversations/${chatId}/clone/shared`);
 
 /** Shares the chat as it is now; the answer's id stands in the link. */
 export const shareChatById = (token: string, chatId: string) =>

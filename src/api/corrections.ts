@@ -44,9 +44,12 @@ export const getStudentWrongbook = (studentId: string) =>
   );
 
 export const addWrongbookItemFeedback = (itemId: string, content: string) =>
-  corrections.post<FeedbackAnswer>(path`/corrections/teacher/wrongbook-items/${itemId}/feedback`, {
-    content,
-  });
+  corrections.postOnce<FeedbackAnswer>(
+    path`/corrections/teacher/wrongbook-items/${itemId}/feedback`,
+    {
+      content,
+    },
+  );
 
 export const updateWrongbookItemFeedback = (itemId: string, feedbackId: string, content: string) =>
   corrections.put<FeedbackAnswer>(

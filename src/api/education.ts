@@ -181,7 +181,7 @@ export const previewTarnisEducationAccountImport = (request: object = {}) =>
   );
 
 export const commitTarnisEducationAccountImport = (request: object = {}) =>
-  education.post<EducationAccountImportResult>(
+  education.postOnce<EducationAccountImportResult>(
     path`/learning/education/accounts/import/commit`,
     request,
   );
@@ -218,7 +218,7 @@ export const listTarnisEducationTimeRules = (filter?: object) =>
   );
 
 export const createTarnisEducationTimeRule = (rule: Partial<EducationTimeRule> = {}) =>
-  education.post<EducationTimeRule>(path`/learning/education/time-rules`, rule);
+  education.postOnce<EducationTimeRule>(path`/learning/education/time-rules`, rule);
 
 export const updateTarnisEducationTimeRule = (
   ruleId: string,
@@ -235,7 +235,8 @@ export const listTarnisEducationTimeExceptions = (filter?: object) =>
 
 export const createTarnisEducationTimeException = (
   exception: Partial<EducationTimeException> = {},
-) => education.post<EducationTimeException>(path`/learning/education/time-exceptions`, exception);
+) =>
+  education.postOnce<EducationTimeException>(path`/learning/education/time-exceptions`, exception);
 
 export const deleteTarnisEducationTimeException = (exceptionId: string) =>
   education.remove(path`/learning/education/time-exceptions/${exceptionId}`);
@@ -246,7 +247,7 @@ export const listTarnisEducationDelegations = (filter?: object) =>
   );
 
 export const createTarnisEducationDelegation = (delegation: Partial<EducationDelegation> = {}) =>
-  education.post<EducationDelegation>(path`/learning/education/delegations`, delegation);
+  education.postOnce<EducationDelegation>(path`/learning/education/delegations`, delegation);
 
 export const revokeTarnisEducationDelegation = (delegationId: string, request: object = {}) =>
   education.post(path`/learning/education/delegations/${delegationId}/revoke`, request);
@@ -259,7 +260,7 @@ export const listTarnisEducationSensitiveWords = (filter?: object) =>
   );
 
 export const createTarnisEducationSensitiveWord = (word: Partial<EducationSensitiveWord> = {}) =>
-  education.post<EducationSensitiveWord>(path`/learning/education/sensitive-words`, word);
+  education.postOnce<EducationSensitiveWord>(path`/learning/education/sensitive-words`, word);
 
 export const updateTarnisEducationSensitiveWord = (
   wordId: string,

@@ -112,7 +112,7 @@ export async function addUser(
 ): Promise<AccountUser> {
   const body = { name, email, password, role, profile_image_url: profileImageUrl || undefined };
   type Answer = AccountUser & { account?: unknown };
-  const answer = await identity.post<Answer>(token, path`/identity/accounts`, body);
+  const answer = await identity.postOnce<Answer>(token, path`/identity/accounts`, body);
   return answer?.account ? normalizeAccountUser(answer.account) : answer;
 }
 

@@ -42,7 +42,7 @@ export const createNewLibrary = (
   description: string,
   accessControl: AccessControlRule,
 ) =>
-  library.post<KnowledgeBase>(token, path`/library/create`, {
+  library.postOnce<KnowledgeBase>(token, path`/library/create`, {
     name,
     description,
     access_control: accessControl,

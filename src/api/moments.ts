@@ -175,7 +175,7 @@ export const createMomentComment = (
   token: string,
   id: string,
   comment: { content: string; parent_comment_id?: string },
-) => moments.post<Moment>(token, path`/${id}/comments`, comment);
+) => moments.postOnce<Moment>(token, path`/${id}/comments`, comment);
 
 export const deleteMomentComment = (token: string, id: string, commentId: string) =>
   moments.remove<Moment>(token, path`/${id}/comments/${commentId}`);

@@ -19,7 +19,7 @@ export type ProjectForm = Pick<Project, 'name' | 'type' | 'description'>;
 export const listProjects = () => portfolios.get<Project[]>(path`/portfolios/`);
 
 export const createProject = (project: ProjectForm) =>
-  portfolios.post<Project>(path`/portfolios/`, project);
+  portfolios.postOnce<Project>(path`/portfolios/`, project);
 
 export const getProject = (projectId: string) =>
   portfolios.get<Project>(path`/portfolios/${projectId}`);

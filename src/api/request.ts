@@ -1,5 +1,6 @@
 import { toErrorMessage } from '#api/errorText.ts';
 import { takeAnswer } from '#api/askedAhead.ts';
+import { sendNamed } from '#api/attempts.ts';
 import { asFailure, Failure, usualWords, type Explain } from '#api/failure.ts';
 import { PLATFORM_API_BASE } from '#api/origin.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
@@ -92,9 +93,11 @@ export async function readFailure(response: Response, explain = usualWords): Pro
   return new Failure(explain(body, response.status), response.status);
 }
 
-const verbs = <Call>(call: (method: string) => Call) => ({
+const verbs = <Call>(call: (method: string, once?: boolean) => Call) => ({
   get: call('GET'),
   post: call('POST'),
+  /** For all that creates something: sent again because its answer got lost, it still makes one. */
+  postOnce: call('POST', true),
   put: call('PUT'),
   patch: call('PATCH'),
   remove: call('DELETE'),
@@ -125,7 +128,7 @@ type TokenCall = <Answer = unknown>(
  */
 export function tokenClient(usual: TokenClientOptions = {}) {
   const call =
-    (method: string) =>
+    (method: string, once = false) =>
     async (token: string, target: Path, body?: unknown, special?: TokenClientOptions) => {
       const options = {
         headers: SEND_JSON,
@@ -140,15 +143,19 @@ export function tokenClient(usual: TokenClientOptions = {}) {
         ...(language ? { 'Accept-Language': language() } : {}),
         ...(alwaysAuthorize || token ? bearer(token) : {}),
       };
-      try {
-        const response = await send(method, target, { base, headers, body, credentials });
+      const ask = async (name?: Headers) => {
+        const message = { base, headers: { ...headers, ...name }, body, credentials };
+        const response = await send(method, target, message);
         if (!response.ok) throw await readFailure(response, options.explain);
-        return await options.read(response);
+        return options.read(response);
+      };
+      try {
+        return await (once ? sendNamed(target(), body, ask) : ask());
       } catch (failure) {
         throw asFailure(failure, options.explain);
       }
     };
-  return verbs((method) => call(method) as TokenCall);
+  return verbs((...how) => call(...how) as TokenCall);
 }
 
 export interface SessionClientOptions {
@@ -165,16 +172,18 @@ type SessionCall = <Answer = unknown>(target: Path, body?: unknown) => Promise<A
  */
 export function sessionClient(options: SessionClientOptions = {}) {
   const { headers = (hasBody) => (hasBody ? SEND_JSON : ACCEPT_JSON), read = readAnswer } = options;
-  const call = (method: string) => async (target: Path, body?: unknown) => {
-    const token = readSessionToken();
-    const response = await send(method, target, {
-      headers: { ...headers(body !== undefined), ...(token ? bearer(token) : {}) },
-      body,
-      credentials: 'include',
-    });
-    return read(response);
-  };
-  return verbs((method) => call(method) as SessionCall);
+  const call =
+    (method: string, once = false) =>
+    async (target: Path, body?: unknown) => {
+      const token = readSessionToken();
+      const usual = { ...headers(body !== undefined), ...(token ? bearer(token) : {}) };
+      const ask = async (name?: Headers) => {
+        const message = { headers: { ...usual, ...name }, body, credentials: 'include' } as const;
+        return read(await send(method, target, message));
+      };
+      return once ? sendNamed(target(), body, ask) : ask();
+    };
+  return verbs((...how) => call(...how) as SessionCall);
 }
 
 export async function readAnswer(response: Response): Promise<unknown> {

@@ -53,7 +53,7 @@ export async function uploadFile(
   form.append('file', file);
   if (metadata) form.append('metadata', JSON.stringify(metadata));
   const target = withQuery(path`/resources/`, { process });
-  const record = await resources.post<ResourceRecord>(token, target, form, {
+  const record = await resources.postOnce<ResourceRecord>(token, target, form, {
     headers: ACCEPT_JSON,
   });
   if (isRecord(record)) await followProcessing(token, record);

@@ -147,7 +147,7 @@ export const listWrongbooks = (query = '') =>
 export type WrongbookForm = Partial<Pick<Wrongbook, 'name' | 'description'>>;
 
 export const createWrongbook = (wrongbook: WrongbookForm) =>
-  corrections.post<Wrongbook>(path`/corrections/`, wrongbook);
+  corrections.postOnce<Wrongbook>(path`/corrections/`, wrongbook);
 
 export const getWrongbook = (wrongbookId: string) =>
   corrections.get<Wrongbook>(path`/corrections/${wrongbookId}`);
@@ -186,7 +186,7 @@ export const createWrongbookItem = (
   wrongbookId: string,
   { source_file_id, schema = {}, data, meta }: WrongbookItemForm,
 ) =>
-  corrections.post<WrongbookItem>(path`/corrections/${wrongbookId}/items`, {
+  corrections.postOnce<WrongbookItem>(path`/corrections/${wrongbookId}/items`, {
     source_file_id,
     schema,
     data,
@@ -213,7 +213,7 @@ export const ingestWrongbookFromFile = (
   fileId: string,
   request: { model_id: string; strict_validation?: boolean },
 ) =>
-  corrections.post<WrongbookExtraction>(
+  corrections.postOnce<WrongbookExtraction>(
     path`/corrections/${wrongbookId}/ingest/file/${fileId}`,
     request,
   );
@@ -238,7 +238,7 @@ export const startWrongbookChatExtraction = (
     strict_validation?: boolean;
   },
 ) =>
-  corrections.post<WrongbookExtractionJob>(
+  corrections.postOnce<WrongbookExtractionJob>(
     path`/corrections/${wrongbookId}/extract/chats/jobs`,
     request,
   );
@@ -251,7 +251,11 @@ export const getWrongbookChatExtractionJob = (wrongbookId: string, jobId: string
 export const saveWrongbookExtractedItems = (
   wrongbookId: string,
   request: { items: object[]; model_id?: string; dedupe?: boolean },
-) => corrections.post<WrongbookExtraction>(path`/corrections/${wrongbookId}/extract/save`, request);
+) =>
+  corrections.postOnce<WrongbookExtraction>(
+    path`/corrections/${wrongbookId}/extract/save`,
+    request,
+  );
 
 export const parseWrongbookManualText = (
   wrongbookId: string,

@@ -34,6 +34,14 @@ export function htmlToText(html: string): string {
   return new DOMParser().parseFromString(html, 'text/html').body.textContent ?? '';
 }
 
+/** The same whole number for the same text, and hardly ever for another. */
+export function digestOf(text: string): number {
+  let digest = 2166136261;
+  for (let at = 0; at < text.length; at += 1)
+    digest = Math.imul(digest ^ text.charCodeAt(at), 16777619);
+  return digest >>> 0;
+}
+
 export function upperFirst(text: string): string {
   return text.charAt(0).toUpperCase() + text.slice(1);
 }

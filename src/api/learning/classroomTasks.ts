@@ -48,7 +48,7 @@ export interface ClassroomNotification {
 }
 
 export const createClassroomTask = (classroomId: string, task: object) =>
-  learning.post<ClassroomTask>(path`/learning/classrooms/${classroomId}/tasks`, task);
+  learning.postOnce<ClassroomTask>(path`/learning/classrooms/${classroomId}/tasks`, task);
 
 export const updateClassroomTask = (
   classroomId: string,
@@ -71,7 +71,7 @@ export const remindClassroomTask = (
   taskId: string,
   request: { note?: string } = {},
 ) =>
-  learning.post<{ reminded_count?: number }>(
+  learning.postOnce<{ reminded_count?: number }>(
     path`/learning/classrooms/${classroomId}/tasks/${taskId}/remind`,
     request,
   );
@@ -82,7 +82,7 @@ export const listClassroomNotifications = (classroomId: string, limit = 50) =>
   );
 
 export const createClassroomNotification = (classroomId: string, notice: object) =>
-  learning.post<ClassroomNotification>(
+  learning.postOnce<ClassroomNotification>(
     path`/learning/classrooms/${classroomId}/notifications`,
     notice,
   );
@@ -91,7 +91,7 @@ export const deleteClassroomNotification = (classroomId: string, notificationId:
   learning.remove(path`/learning/classrooms/${classroomId}/notifications/${notificationId}`);
 
 export const createAssignment = (classroomId: string, assignment: object) =>
-  learning.post<Assignment>(path`/learning/classrooms/${classroomId}/assignments`, assignment);
+  learning.postOnce<Assignment>(path`/learning/classrooms/${classroomId}/assignments`, assignment);
 
 export const updateAssignment = (
   assignmentId: string,
@@ -99,7 +99,7 @@ export const updateAssignment = (
 ) => learning.patch<Assignment>(path`/learning/assignments/${assignmentId}`, changes);
 
 export const submitAssignment = (assignmentId: string, submission: { content: string }) =>
-  learning.post<AssignmentSubmission>(
+  learning.postOnce<AssignmentSubmission>(
     path`/learning/assignments/${assignmentId}/submit`,
     submission,
   );

@@ -160,7 +160,7 @@ export interface ClassroomImport {
 export const listClassrooms = () => learning.get<Classroom[]>(path`/learning/classrooms`);
 
 export const createClassroom = (classroom: object) =>
-  learning.post<Classroom>(path`/learning/classrooms`, classroom);
+  learning.postOnce<Classroom>(path`/learning/classrooms`, classroom);
 
 export const joinClassroom = (inviteCode: string) =>
   learning.post<Classroom>(path`/learning/classrooms/join`, { invite_code: inviteCode });
@@ -227,6 +227,9 @@ export const previewClassroomImport = (
   );
 
 export const commitClassroomImport = (classroomId: string, jobId: string) =>
-  learning.post<ClassroomImport>(path`/learning/classrooms/${classroomId}/students/import/commit`, {
-    job_id: jobId,
-  });
+  learning.postOnce<ClassroomImport>(
+    path`/learning/classrooms/${classroomId}/students/import/commit`,
+    {
+      job_id: jobId,
+    },
+  );

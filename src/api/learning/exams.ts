@@ -182,10 +182,10 @@ export interface ExamClassReport {
 
 export const listExams = () => learning.get<Exam[]>(path`/learning/exams`);
 
-export const createExam = (exam: ExamForm) => learning.post<Exam>(path`/learning/exams`, exam);
+export const createExam = (exam: ExamForm) => learning.postOnce<Exam>(path`/learning/exams`, exam);
 
 export const generateExam = (request: ExamGeneration) =>
-  learning.post<Exam>(path`/learning/exams/generate`, request);
+  learning.postOnce<Exam>(path`/learning/exams/generate`, request);
 
 export const getExam = (examId: string) =>
   learning.get<ExamDetail>(path`/learning/exams/${examId}`);
@@ -208,7 +208,7 @@ export const deleteExamQuestion = (examId: string, questionId: string) =>
 export const addExamQuestionsFromWrongbook = (
   examId: string,
   request: { wrongbook_id: string; question_count: number },
-) => learning.post(path`/learning/exams/${examId}/questions/from-wrongbook`, request);
+) => learning.postOnce(path`/learning/exams/${examId}/questions/from-wrongbook`, request);
 
 export const updateExamSecurityPolicy = (examId: string, policy: ExamSecurityPolicy) =>
   learning.patch<{ settings?: ExamSecurityPolicy }>(
@@ -219,7 +219,7 @@ export const updateExamSecurityPolicy = (examId: string, policy: ExamSecurityPol
 /** Publishes to a class, with the exam's own settings unless others are given. */
 export const publishExam = (examId: string, classroomId: string, options?: ExamSettings | null) =>
   options
-    ? learning.post<Exam>(path`/learning/exams/${examId}/publish`, {
+    ? learning.postOnce<Exam>(path`/learning/exams/${examId}/publish`, {
         classroom_id: classroomId,
         ...options,
       })
@@ -272,7 +272,7 @@ export const getExamClassReport = (examId: string) =>
 export const createExamClassReportSnapshot = (
   examId: string,
   snapshot: { title?: string; type: 'class_report' },
-) => learning.post(path`/learning/exams/${examId}/class-report/snapshots`, snapshot);
+) => learning.postOnce(path`/learning/exams/${examId}/class-report/snapshots`, snapshot);
 
 export const getExamProctorReport = (examId: string) =>
   learning.get<ExamProctorReport>(path`/learning/exams/${examId}/proctor-report`);

@@ -32,7 +32,7 @@ export interface HomeworkSubmission {
 }
 
 export const gradeHomework = (request: HomeworkGrading) =>
-  learning.post<HomeworkSubmission>(path`/learning/homework/grade`, request);
+  learning.postOnce<HomeworkSubmission>(path`/learning/homework/grade`, request);
 
 export const listHomeworkSubmissions = ({
   projectId = '',

@@ -38,7 +38,7 @@ export const createPracticeSession = ({
   modelId?: string;
   source?: string;
 }) =>
-  learning.post<PracticeSession>(path`/learning/practice/sessions`, {
+  learning.postOnce<PracticeSession>(path`/learning/practice/sessions`, {
     knowledge_point: knowledgePoint,
     size,
     model_id: modelId || null,
@@ -47,6 +47,6 @@ export const createPracticeSession = ({
 
 /** One response for each item, in their order; empty for an unanswered one. */
 export const submitPracticeSession = (sessionId: string, { responses }: { responses: string[] }) =>
-  learning.post<PracticeResult>(path`/learning/practice/sessions/${sessionId}/submit`, {
+  learning.postOnce<PracticeResult>(path`/learning/practice/sessions/${sessionId}/submit`, {
     responses,
   });

@@ -99,7 +99,7 @@ export const listTarnisPermissionSchools = (filter?: object) =>
   learning.get<SchoolOrgTree>(withFilter(path`/learning/permissions/schools`, filter));
 
 export const createTarnisPermissionSchool = (school: Partial<School>) =>
-  learning.post<School>(path`/learning/permissions/schools`, school);
+  learning.postOnce<School>(path`/learning/permissions/schools`, school);
 
 export const updateTarnisPermissionSchool = (schoolId: string, changes: Partial<School>) =>
   learning.patch<School>(path`/learning/permissions/schools/${schoolId}`, changes);
@@ -108,7 +108,7 @@ export const deleteTarnisPermissionSchool = (schoolId: string) =>
   learning.remove(path`/learning/permissions/schools/${schoolId}`);
 
 export const createTarnisPermissionCampus = (schoolId: string, campus: Partial<SchoolCampus>) =>
-  learning.post<SchoolCampus>(path`/learning/permissions/schools/${schoolId}/campuses`, campus);
+  learning.postOnce<SchoolCampus>(path`/learning/permissions/schools/${schoolId}/campuses`, campus);
 
 export const updateTarnisPermissionCampus = (
   schoolId: string,
@@ -127,7 +127,7 @@ export const createTarnisPermissionGradeDepartment = (
   schoolId: string,
   department: Partial<GradeDepartment>,
 ) =>
-  learning.post<GradeDepartment>(
+  learning.postOnce<GradeDepartment>(
     path`/learning/permissions/schools/${schoolId}/grade-departments`,
     department,
   );
@@ -176,7 +176,10 @@ export const deleteTarnisPermissionSchoolMember = (schoolId: string, memberId: s
   learning.remove(path`/learning/permissions/schools/${schoolId}/members/${memberId}`);
 
 export const createTarnisPermissionClass = (schoolId: string, schoolClass: Partial<SchoolClass>) =>
-  learning.post<SchoolClass>(path`/learning/permissions/schools/${schoolId}/classes`, schoolClass);
+  learning.postOnce<SchoolClass>(
+    path`/learning/permissions/schools/${schoolId}/classes`,
+    schoolClass,
+  );
 
 export const updateTarnisPermissionClass = (
   schoolId: string,
@@ -237,7 +240,7 @@ export const commitTarnisPermissionStudentImport = (
   classId: string,
   request: StudentImport,
 ) =>
-  learning.post<StudentImportResult>(
+  learning.postOnce<StudentImportResult>(
     path`/learning/permissions/schools/${schoolId}/classes/${classId}/students/import/commit`,
     request,
   );

@@ -11,6 +11,7 @@ import {
 import type { Socket } from 'socket.io-client';
 import * as Y from 'yjs';
 import type { SessionUser } from '#api/session.ts';
+import { digestOf } from '#base/text.ts';
 import { TONE_SERIES_COLORS } from '#components/common/tones.ts';
 import { SimpleAwareness } from '#composer/rich/simpleAwareness.ts';
 
@@ -43,10 +44,7 @@ const bytesOf = (value: Bytes) => new Uint8Array(value);
 
 /** The same person has the same colour on every page of a document. */
 export function pickUserColor(documentId: string, key: unknown): string {
-  let hash = 2166136261;
-  for (const unit of `${documentId}:${key}`.split(''))
-    hash = Math.imul(hash ^ unit.charCodeAt(0), 16777619);
-  return TONE_SERIES_COLORS[(hash >>> 0) % TONE_SERIES_COLORS.length];
+  return TONE_SERIES_COLORS[digestOf(`${documentId}:${key}`) % TONE_SERIES_COLORS.length];
 }
 
 /**

@@ -1,0 +1,57 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test, vi } from 'vitest';
+import { startService } from './testService.ts';
+
+const data = mkdtempSync(join(tmpdir(), 'tarnis-'));
+afterAll(() => rmSync(data, { recursive: true }));
+
+interface Project {
+  id: string;
+}
+
+/** Creates projects under a name that the client has given them. */
+const asPerson = async (service: Awaited<ReturnType<typeof startService>>, person: string) => {
+  const token = await service.signIn(person);
+  const named = (name: string) =>
+    service.as({ Authorization: `Bearer ${token}`, 'Idempotency-Key': name });
+  return {
+    create: async (name: string, title = 'Waves') =>
+      (await named(name).read<Project>('POST', '/portfolios/', { name: title })).id,
+    named,
+    projects: async () => (await named('').read<Project[]>('GET', '/portfolios/')).length,
+  };
+};
+
+test('what is sent twice because its answer got lost is made once, also after a restart', async () => {
+  const before = await startService({ data });
+  const student = await asPerson(before, 'student');
+  const known = await student.projects();
+
+  const [id, again] = await Promise.all([student.create('a'), student.create('a')]);
+  expect(again).toBe(id);
+  await before.close();
+
+  const after = await startService({ data });
+  const later = await asPerson(after, 'student');
+  expect(await later.create('a')).toBe(id);
+  expect(await later.projects()).toBe(known + 1);
+
+  const others = [await later.create('b'), await (await asPerson(after, 'teacher')).create('a')];
+  expect(new Set([id, ...others]).size).toBe(3);
+
+  await later.named('').read('DELETE', `/portfolios/${id}`);
+  expect(await later.create('a')).not.toBe(id);
+
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 25 * 3_600_000 });
+  expect(await later.create('b')).not.toBe(others[0]);
+  vi.useRealTimers();
+});
+
+test('what was refused may be tried again under its name', async () => {
+  const student = await asPerson(await startService(), 'student');
+  const sent = student.named('a');
+  expect((await sent.send('POST', '/portfolios/', [])).status).toBe(400);
+  expect(await student.create('a')).toBeTruthy();
+});

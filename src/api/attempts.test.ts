@@ -1,0 +1,36 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { fakeService, fakeStorage } from '#api/fakeService.ts';
+import { path, sessionClient, tokenClient } from '#api/request.ts';
+
+beforeEach(() => {
+  vi.unstubAllGlobals();
+  vi.resetModules();
+});
+
+const lost = () => new TypeError('Failed to fetch');
+const answered = () => ({ id: 'n1' });
+const cutOff = () => new Response('{"id":');
+const status = (code: number) => () => Response.json({ detail: 'No' }, { status: code });
+
+test.each([
+  ['the answer got lost', lost, true],
+  ['the answer broke off', cutOff, true],
+  ['somebody on the way gave up', status(504), true],
+  ['it was answered', answered, false],
+  ['it was refused', status(400), false],
+])('when %s, the same words keep their name: %s', async (_, first, keepsName) => {
+  const storage = fakeStorage('localStorage');
+  const calls = fakeService(first(), answered(), answered(), answered());
+  const notice = { title: 'Trip', content: 'Bring water' };
+
+  const send = (words: object) => tokenClient().postOnce('t', path`/notices`, words);
+  await send(notice).catch(() => {});
+  await send({ ...notice, content: 'Bring a hat' });
+  await sessionClient().postOnce(path`/notices`, notice);
+  await send(notice);
+
+  const [name, changed, again, later] = calls.map(({ headers }) => headers['Idempotency-Key']);
+  expect(again === name).toBe(keepsName);
+  expect(new Set([name, changed, later]).size).toBe(3);
+  expect(Object.keys(storage)).toEqual([]);
+});
