@@ -140,3 +140,65 @@ test('banners of a file from elsewhere can be told apart, and keep what else the
   expect(new Set(stored.map(({ id }) => id)).size).toBe(4);
   expect(stored[0]).toMatchObject({ type: 'info', content: 'Snow', audience: '8-3' });
 });
+
+test('a text that others read has an end, and one from before may stay and become shorter', async () => {
+  const { id: room } = await admin.read('POST', '/learning/classrooms', { name: 'Physics' });
+  const exam = await admin.read('POST', '/learning/exams', {
+    title: 'Lift',
+    questions: [{ question: 'Why?' }, { question: 'How?' }],
+  });
+  const { id: notebook } = await student.read('POST', '/corrections', { name: 'Mistakes' });
+  const { id: attempt } = await admin.read('POST', `/learning/exams/${exam.id}/attempts`);
+  const { questions } = await admin.read<{ questions: Json[] }>(
+    'GET',
+    `/learning/exams/${exam.id}`,
+  );
+  const answers = (first: string) => ({
+    answers: { [`${questions[0].id}`]: first, [`${questions[1].id}`]: 'The pressure differs.' },
+  });
+  const cases: [typeof admin, string, (text: string) => Json, number][] = [
+    [student, '/identity/profile', (name) => ({ name }), 100],
+    [student, '/corrections', (name) => ({ name }), 100],
+    [student, '/people/user/status/update', (status_message) => ({ status_message }), 160],
+    [admin, '/learning/classrooms', (name) => ({ name }), 100],
+    [admin, `/learning/classrooms/${room}/notifications`, (title) => ({ title }), 300],
+    [
+      admin,
+      `/learning/classrooms/${room}/assignments`,
+      (instructions) => ({ title: 'a', instructions }),
+      20_000,
+    ],
+    [admin, '/learning/exams', (title) => ({ title }), 300],
+    [student, `/corrections/${notebook}/items`, (question) => ({ data: { question } }), 19_992],
+    [admin, `/learning/exams/${exam.id}/attempts/${attempt}/autosave`, answers, 20_000],
+  ];
+  for (const [who, path, body, most] of cases) {
+    const refused = await who.send('POST', path, body('长'.repeat(most + 1)));
+    expect([path, refused.status, await refused.text()]).toEqual([
+      path,
+      413,
+      expect.stringMatching(/最多 [\d,]+ 个字/),
+    ]);
+    expect([path, (await who.send('POST', path, body('长'.repeat(most)))).status]).toEqual([
+      path,
+      200,
+    ]);
+  }
+
+  const { platform } = service;
+  platform.exams.change(`${exam.id}`, { title: 'x'.repeat(900) });
+  const rename = async (length: number) =>
+    (await admin.send('PATCH', `/learning/exams/${exam.id}`, { title: 'y'.repeat(length) })).status;
+  expect([await rename(901), await rename(900), await rename(600), await rename(700)]).toEqual([
+    413, 200, 200, 413,
+  ]);
+  platform.examAttempts.change(`${attempt}`, { answers: {}, written_at: {} });
+  await admin.send(
+    'POST',
+    `/learning/exams/${exam.id}/attempts/${attempt}/autosave`,
+    answers('长'.repeat(20_001)),
+  );
+  expect(Object.values(platform.examAttempts.get(`${attempt}`)!.answers)).toEqual([
+    'The pressure differs.',
+  ]);
+});

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
-import { active, bodyOf, incomplete, now, refuse, textOf, type Visit } from '../base/http.ts';
+import { active, bodyOf, incomplete, now, refuse, requireShort, type Visit } from '../base/http.ts';
 import { permitted } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import { logClassroom } from '../school/classroomLogs.ts';
@@ -60,7 +60,7 @@ export function classAssignments(platform: Platform) {
       const { content } = await bodyOf(c);
       const assignment = seen(c);
       const { id: assignment_id, payload, due_at, classroom_id } = assignment;
-      const text = textOf(content);
+      const text = requireShort(c, 'text', content);
       if (!text.trim()) return incomplete(c);
       const isOver =
         payload.closed || roomOf(classroom_id)?.archived || (due_at && due_at + GRACE < now());

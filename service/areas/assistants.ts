@@ -11,6 +11,7 @@ import {
   now,
   recordOf,
   refuse,
+  requireShort,
   signedIn,
   textOf,
   type Visit,
@@ -120,7 +121,7 @@ function modelFrom(
   known?: StoredModel,
 ): StoredModel {
   const id = textOf(form.id).trim();
-  const name = textOf(form.name).trim();
+  const name = requireShort(c, 'name', form.name, known?.name).trim();
   if (!id || !name) refuse(c, 400, '请输入模型名称和 ID。', 'Please enter a model name and ID.');
   const { person } = c.var;
   const { base_model_id: base = known?.base_model_id, is_active = known?.is_active } = form;

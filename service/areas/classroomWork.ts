@@ -9,6 +9,8 @@ import {
   now,
   recordOf,
   refuse,
+  requireShort,
+  requireShortRecord,
   textOf,
   type Visit,
 } from '../base/http.ts';
@@ -34,8 +36,9 @@ export function classroomWork(platform: Platform) {
   const seen = roomWhere(platform, mayEnter);
   const taught = roomWhere(platform, mayTeach);
   const managed = roomWhere(platform, mayManage);
-  const titleIn = (c: Context, { title }: Json) =>
-    textOf(title).trim() || refuse(c, 400, '请输入标题。', 'Please enter a title.');
+  const titleIn = (c: Context, { title }: Json, known?: string) =>
+    requireShort(c, 'title', title, known).trim() ||
+    refuse(c, 400, '请输入标题。', 'Please enter a title.');
   /** A day comes as its midnight in UTC; whatever is due on it is due when it ends here. */
   const dueIn = ({ due_at }: Json) => {
     const seconds = Math.floor(Number(due_at));
@@ -61,9 +64,9 @@ export function classroomWork(platform: Platform) {
         type: isAnnouncement ? 'announcement' : 'practice',
         ...(isAnnouncement && { resource_type: 'announcement' }),
         title: titleIn(c, form),
-        description: textOf(form.description).trim(),
+        description: requireShort(c, 'text', form.description).trim(),
         due_at: dueIn(form),
-        payload: recordOf(form.payload),
+        payload: requireShortRecord(c, recordOf(form.payload)),
       });
       logClassroom(platform, c.var.person, room.id, 'task.publish', task.title);
       return c.json(task);
@@ -72,7 +75,7 @@ export function classroomWork(platform: Platform) {
       const form = await bodyOf(c);
       const room = taught(c);
       const task = taskIn(c, room);
-      const changed = classroomTasks.change(task.id, { title: titleIn(c, form) });
+      const changed = classroomTasks.change(task.id, { title: titleIn(c, form, task.title) });
       const assignment = assignments.get(task.resource_id ?? '');
       if (assignment) assignments.change(assignment.id, { title: changed.title });
       logClassroom(platform, c.var.person, room.id, 'task.rename', changed.title);
@@ -92,7 +95,7 @@ export function classroomWork(platform: Platform) {
       if (resource_type === 'assignment' || resource_type === 'exam') return incomplete(c);
       const user_id = c.var.person.id;
       if (!completions.some((done) => done.user_id === user_id)) {
-        const done = { user_id, completed_at: now(), note: textOf(note).trim() };
+        const done = { user_id, completed_at: now(), note: requireShort(c, 'text', note).trim() };
         classroomTasks.change(id, { completions: [...completions, done] });
       }
       return c.json(true);
@@ -109,7 +112,7 @@ export function classroomWork(platform: Platform) {
       const link = `/classroom/${room.id}?tab=tasks`;
       notify(platform, late, {
         title: task.title,
-        text: textOf(note).trim() || task.description,
+        text: requireShort(c, 'text', note).trim() || task.description,
         link,
       });
       logClassroom(platform, c.var.person, room.id, 'task.remind', task.title);
@@ -126,7 +129,7 @@ export function classroomWork(platform: Platform) {
           owner: c.var.person.id,
           title,
           type: 'homework',
-          instructions: textOf(form.instructions).trim(),
+          instructions: requireShort(c, 'text', form.instructions).trim(),
           due_at: dueIn(form),
           payload: {},
           created_at: now(),
@@ -155,7 +158,7 @@ export function classroomWork(platform: Platform) {
       const room = whileOpen(c, taught(c));
       const notice = sendNotice(platform, c.var.person, room, {
         title: titleIn(c, form),
-        content: textOf(form.content).trim(),
+        content: requireShort(c, 'text', form.content).trim(),
         recipient_scope: textOf(form.recipient_scope) || 'students',
         chosen: Array.isArray(form.recipient_user_ids) ? form.recipient_user_ids : [],
         isTask: form.create_task === true,

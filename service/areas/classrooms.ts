@@ -8,6 +8,7 @@ import {
   now,
   recordOf,
   refuse,
+  requireShort,
   speaksChinese,
   textOf,
   type Visit,
@@ -96,8 +97,9 @@ export function classrooms(platform: Platform) {
       const room = rooms.put({
         id: randomUUID(),
         name:
-          textOf(name).trim() || refuse(c, 400, '请输入课堂名称。', 'Please name the classroom.'),
-        description: textOf(description).trim(),
+          requireShort(c, 'name', name).trim() ||
+          refuse(c, 400, '请输入课堂名称。', 'Please name the classroom.'),
+        description: requireShort(c, 'text', description).trim(),
         invite_code: newCode(),
         owner_id: c.var.person.id,
         ...link,
@@ -181,11 +183,14 @@ export function classrooms(platform: Platform) {
     .patch('/:id', async (c) => {
       const { name, description, archived } = await bodyOf(c);
       const room = managed(c);
-      const title = name === undefined ? room.name : textOf(name).trim();
+      const title =
+        name === undefined ? room.name : requireShort(c, 'name', name, room.name).trim();
       if (!title) return incomplete(c);
       const changed = rooms.change(room.id, {
         name: title,
-        ...(description !== undefined && { description: textOf(description).trim() }),
+        ...(description !== undefined && {
+          description: requireShort(c, 'text', description, room.description).trim(),
+        }),
         ...(typeof archived === 'boolean' && { archived }),
       });
       if (title !== room.name)

@@ -6,6 +6,7 @@ import {
   notFound,
   now,
   refuse,
+  requireShort,
   speaksChinese,
   textOf,
   type Visit,
@@ -95,7 +96,7 @@ export function education(platform: Platform) {
       }
       if (!hasPower(platform, c.var.person, 'create_student', { school_id, class_ids }))
         requireRight(c, platform, 'school.member.manage', { school_id });
-      const name = textOf(form.name).trim();
+      const name = requireShort(c, 'name', form.name).trim();
       if (!name) refuse(c, 400, '请填写姓名。', 'Please enter a name.');
       const email = requireEmail(c, form.email);
       const role = runsSchool && isSchoolRole(form.school_role) ? form.school_role : 'student';
@@ -121,7 +122,7 @@ export function education(platform: Platform) {
         school_id,
         role,
         inClass: class_id ? { class_id, role: classRole } : undefined,
-        profile: { student_no: textOf(form.student_no).trim(), key },
+        profile: { student_no: requireShort(c, 'name', form.student_no).trim(), key },
       });
       return c.json({ user: { id: account.id, email, name }, initial_password });
     })

@@ -7,6 +7,7 @@ import {
   now,
   recordOf,
   refuse,
+  requireShort,
   speaksChinese,
   textOf,
   type Visit,
@@ -222,10 +223,10 @@ export function educationConsole(platform: Platform) {
     return schedule as TimeRule['schedule'];
   }
   const nameIn = (c: Context, { name }: Json) =>
-    textOf(name).trim() || refuse(c, 400, '请填写名称。', 'Please enter a name.');
+    requireShort(c, 'name', name).trim() || refuse(c, 400, '请填写名称。', 'Please enter a name.');
 
   function wordIn(c: Context, form: Json) {
-    const word = textOf(form.word).trim();
+    const word = requireShort(c, 'name', form.word).trim();
     const match_type = oneOf(MATCHES, form.match_type) ?? 'contains';
     if (!word) refuse(c, 400, '请填写敏感词。', 'Please enter a word.');
     if (match_type === 'regex' && !isPattern(word))
@@ -233,10 +234,10 @@ export function educationConsole(platform: Platform) {
     return {
       word,
       match_type,
-      category: textOf(form.category).trim() || 'safety',
+      category: requireShort(c, 'name', form.category).trim() || 'safety',
       level: Math.min(5, Math.max(1, Math.round(Number(form.level)) || 3)),
       action: oneOf(ACTIONS, form.action) ?? ('block' as const),
-      replacement: textOf(form.replacement) || '***',
+      replacement: requireShort(c, 'name', form.replacement) || '***',
     } satisfies Partial<SensitiveWord>;
   }
 
@@ -285,8 +286,8 @@ export function educationConsole(platform: Platform) {
           form.school_class_id !== undefined && (next ? !left.includes(next) : left.length > 0);
         const known = schoolProfiles.find({ user_id, school_id });
         const fields = {
-          student_no: textOf(form.student_no).trim() || null,
-          login_account: textOf(form.login_account).trim() || null,
+          student_no: requireShort(c, 'name', form.student_no).trim() || null,
+          login_account: requireShort(c, 'title', form.login_account).trim() || null,
         };
         const isEdited =
           fields.student_no !== (known?.student_no ?? null) ||
@@ -320,7 +321,7 @@ export function educationConsole(platform: Platform) {
         const fields = {
           status,
           status_source: step === 'freeze' ? source : null,
-          reason: textOf(form.reason).trim() || null,
+          reason: requireShort(c, 'title', form.reason).trim() || null,
         };
         return c.json(setStatus(id, school_id, fields));
       })
@@ -434,7 +435,7 @@ export function educationConsole(platform: Platform) {
             class_id,
             exception_date,
             type: form.type === 'open' ? 'open' : 'closed',
-            reason: textOf(form.reason).trim(),
+            reason: requireShort(c, 'title', form.reason).trim(),
             created_at: now(),
           }),
         );

@@ -5,11 +5,14 @@ import {
   bodyOf,
   incomplete,
   isRecord,
+  isShort,
   type Json,
   notFound,
   now,
   recordOf,
   refuse,
+  requireShort,
+  requireShortRecord,
   textOf,
   type Visit,
 } from '../base/http.ts';
@@ -90,14 +93,14 @@ export function exams(platform: Platform) {
   const change = (exam: Exam, fields: Partial<Exam>) =>
     papers.change(exam.id, { ...fields, updated_at: now() });
   const create = (c: Context<Visit>, form: Json, questions: Exam['questions']) => {
-    const title = textOf(form.title).trim();
+    const title = requireShort(c, 'title', form.title).trim();
     const classroom_id = textOf(form.classroom_id) || null;
     const created_at = now();
     return papers.put({
       id: randomUUID(),
       owner: c.var.person.id,
       title: title || refuse(c, 400, '请输入考试标题。', 'Please enter an exam title.'),
-      description: textOf(form.description).trim(),
+      description: requireShort(c, 'text', form.description).trim(),
       status: 'draft',
       classroom_id: classroom_id && classFor(c, classroom_id),
       duration_minutes: Math.max(0, Number(form.duration_minutes) || 0),
@@ -171,7 +174,7 @@ export function exams(platform: Platform) {
             create(
               c,
               form,
-              questions.map((question) => readExamQuestion(question)),
+              questions.map((question) => readExamQuestion(requireShortRecord(c, question))),
             ),
           ),
         );
@@ -208,13 +211,16 @@ export function exams(platform: Platform) {
       .patch('/:exam', async (c) => {
         const { title, description, status } = await bodyOf(c);
         const exam = managed(c);
-        const name = title === undefined ? exam.title : textOf(title).trim();
+        const name =
+          title === undefined ? exam.title : requireShort(c, 'title', title, exam.title).trim();
         if (status === 'draft') withdrawExam(platform, exam.id);
         return c.json(
           rowOf(
             change(exam, {
               title: name || refuse(c, 400, '请输入考试标题。', 'Please enter an exam title.'),
-              ...(description !== undefined && { description: textOf(description).trim() }),
+              ...(description !== undefined && {
+                description: requireShort(c, 'text', description, exam.description).trim(),
+              }),
               ...(status === 'draft' && { status }),
             }),
           ),
@@ -250,7 +256,7 @@ export function exams(platform: Platform) {
         const exam = managed(c);
         const known = exam.questions.find(({ id }) => id === c.req.param('question'));
         if (!known) return notFound(c);
-        const edited = readExamQuestion(form, known);
+        const edited = readExamQuestion(requireShortRecord(c, form, { ...known }), known);
         if (!edited.question) return incomplete(c);
         change(exam, {
           questions: exam.questions.map((question) => (question === known ? edited : question)),
@@ -319,7 +325,7 @@ export function exams(platform: Platform) {
         const attempt = attemptIn(c, exam);
         if (!isRecord(sent.answers)) return incomplete(c);
         if (attempt.status === 'submitted') return alreadySubmitted(c);
-        return c.json(describedAttempt(save(exam, attempt, sent)));
+        return c.json(describedAttempt(save(c, exam, attempt, sent)));
       })
       .post('/:exam/attempts/:attempt/submit', async (c) => {
         const sent = await bodyOf(c);
@@ -331,8 +337,8 @@ export function exams(platform: Platform) {
         if (!attempt.is_trial && isLate(exam, attempt)) {
           refuse(c, 410, '考试时间已经结束，不能再交卷。', 'This exam is closed.');
         }
+        const saved = save(c, exam, attempt, sent);
         const submitted = store.together(() => {
-          const saved = save(exam, attempt, sent);
           const marks = markPaper(exam, saved.answers);
           const paper = examAttempts.change(attempt.id, {
             status: 'submitted',
@@ -398,7 +404,7 @@ export function exams(platform: Platform) {
           id: randomUUID(),
           exam_id: exam.id,
           owner: c.var.person.id,
-          title: textOf(title).trim() || exam.title,
+          title: requireShort(c, 'title', title).trim() || exam.title,
           report,
           created_at: now(),
         });
@@ -411,7 +417,7 @@ export function exams(platform: Platform) {
         const event = proctorEvents.get(c.req.param('event'));
         if (event?.exam_id !== exam.id) return notFound(c);
         if (status !== 'reviewed' && status !== 'ignored') return incomplete(c);
-        const resolution = { status, comment: textOf(comment).trim() };
+        const resolution = { status, comment: requireShort(c, 'text', comment).trim() };
         return c.json(
           proctorEvents.change(event.id, { payload: { ...event.payload, resolution } }),
         );
@@ -435,7 +441,7 @@ export function exams(platform: Platform) {
         const reviewed = {
           ...mark,
           score: given,
-          comment: textOf(comment).trim(),
+          comment: requireShort(c, 'text', comment).trim(),
           review_status: 'reviewed' as const,
         };
         const marks = attempt.marks.map((known) => (known === mark ? reviewed : known));
@@ -463,21 +469,34 @@ export function exams(platform: Platform) {
     }
   }
 
-  /** Each page sends what was written there. Of two texts for one question the newer one stays. */
-  function save(exam: Exam, { id, answers, written_at = {} }: ExamAttempt, sent: Json) {
+  /**
+   * Each page sends what was written there. Of two texts for one question the newer one stays. One that is too long
+   * is refused once the others are kept.
+   */
+  function save(c: Context, exam: Exam, { id, answers, written_at = {} }: ExamAttempt, sent: Json) {
     const changes = recordOf(sent.answers);
     const times = recordOf(sent.written_at);
     const at = Date.now() / 1000;
     const merged = { ...answers };
     const mergedAt = { ...written_at };
-    for (const question of exam.questions) {
+    const texts = exam.questions.flatMap((question) => {
       const text = changes[question.id];
       const time = Math.min(at, Number(times[question.id]) || at);
-      if (typeof text !== 'string' || time < (written_at[question.id] ?? 0)) continue;
-      merged[question.id] = text;
-      mergedAt[question.id] = time;
+      const isNewer = typeof text === 'string' && time >= (written_at[question.id] ?? 0);
+      return isNewer ? [{ id: question.id, text, time }] : [];
+    });
+    for (const { id: question, text, time } of texts) {
+      if (!isShort('text', text)) continue;
+      merged[question] = text;
+      mergedAt[question] = time;
     }
-    return examAttempts.change(id, { answers: merged, written_at: mergedAt, updated_at: now() });
+    const saved = examAttempts.change(id, {
+      answers: merged,
+      written_at: mergedAt,
+      updated_at: now(),
+    });
+    for (const { text } of texts) requireShort(c, 'text', text);
+    return saved;
   }
 
   function alreadySubmitted(c: Context): never {

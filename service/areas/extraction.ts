@@ -9,6 +9,7 @@ import {
   notFound,
   now,
   refuse,
+  requireShortRecord,
   textOf,
   type Visit,
 } from '../base/http.ts';
@@ -134,7 +135,9 @@ export function extraction(platform: Platform) {
     .post('/:id/extract/save', async (c) => {
       const { items, dedupe } = await bodyOf(c);
       const notebook = named(c);
-      const list = (Array.isArray(items) ? items : []).filter(isRecord).map(fromChat);
+      const list = (Array.isArray(items) ? items : [])
+        .filter(isRecord)
+        .map((item) => fromChat(requireShortRecord(c, item)));
       if (dedupe === false) {
         store.together(() => list.forEach((found) => addMistake(platform, notebook, found)));
         return c.json({ count: list.length, duplicate_count: 0, duplicates: [] });

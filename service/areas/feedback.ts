@@ -7,7 +7,7 @@ import {
   notFound,
   now,
   refuse,
-  textOf,
+  requireShort,
   type Visit,
 } from '../base/http.ts';
 import { describedMistake, describedNotes, notebooksOf } from '../learning/mistakes.ts';
@@ -28,7 +28,7 @@ export function feedback(platform: Platform) {
   const change = (c: Context<Visit>, { id }: Mistake, list: Json[]) =>
     c.json({ feedback: describedNotes(c, mistakes.change(id, { feedback: list }).feedback) });
   const contentOf = async (c: Context<Visit>) => {
-    const content = textOf((await bodyOf(c)).content).trim();
+    const content = requireShort(c, 'text', (await bodyOf(c)).content).trim();
     return content || refuse(c, 400, '请先写下点评。', 'Please write your feedback first.');
   };
   /** A note is its author's to change; who answers for everything may take it away. */

@@ -5,6 +5,7 @@ import {
   administrator,
   bodyOf,
   refuse,
+  requireShort,
   signedIn,
   textOf,
   type Visit,
@@ -115,22 +116,25 @@ export function identity(platform: Platform) {
 
     .post('/profile', signedIn, async (c) => {
       const { name, profile_image_url, bio, gender, date_of_birth } = await bodyOf(c);
-      const { id } = c.var.person;
+      const { id, bio: knownBio, name: knownName } = c.var.person;
+      const newName = requireShort(c, 'name', name, knownName).trim();
       const person = people.change(id, {
-        ...(textOf(name).trim() && { name: textOf(name).trim() }),
+        ...(newName && { name: newName }),
         ...(typeof profile_image_url === 'string' && {
           avatar: keepPicture(platform, id, profile_image_url),
         }),
-        ...(bio !== undefined && { bio: textOf(bio) }),
-        ...(gender !== undefined && { gender: textOf(gender) }),
-        ...(date_of_birth !== undefined && { birth_date: textOf(date_of_birth) || null }),
+        ...(bio !== undefined && { bio: requireShort(c, 'title', bio, knownBio) }),
+        ...(gender !== undefined && { gender: requireShort(c, 'name', gender) }),
+        ...(date_of_birth !== undefined && {
+          birth_date: requireShort(c, 'name', date_of_birth) || null,
+        }),
       });
       return c.json(accountOf(person));
     })
 
     .post('/timezone', signedIn, async (c) => {
       const { timezone } = await bodyOf(c);
-      people.change(c.var.person.id, { timezone: textOf(timezone) });
+      people.change(c.var.person.id, { timezone: requireShort(c, 'name', timezone) });
       return c.json(true);
     })
 
@@ -169,7 +173,7 @@ export function identity(platform: Platform) {
       const password = await hashPassword(form.password);
       requireFreeLogin(c, platform, { email });
       const role = form.role === 'admin' || form.role === 'user' ? form.role : 'pending';
-      const person = newPerson({ email, password, role, name: textOf(form.name) });
+      const person = newPerson({ email, password, role, name: requireShort(c, 'name', form.name) });
       person.avatar = keepPicture(platform, person.id, textOf(form.profile_image_url));
       return c.json({ account: accountOf(people.put(person)) });
     })

@@ -9,6 +9,7 @@ import {
   now,
   pageOf,
   refuse,
+  requireShort,
   textOf,
   type Visit,
 } from '../base/http.ts';
@@ -116,7 +117,7 @@ export function library(platform: Platform) {
           id: randomUUID(),
           owner: c.var.person.id,
           name: requireName(c, name),
-          description: textOf(description).trim(),
+          description: requireShort(c, 'text', description).trim(),
           file_ids: [],
           access_control: ruleFrom(c, platform, 'knowledge', access_control),
           is_read: true,
@@ -146,8 +147,10 @@ export function library(platform: Platform) {
         const { name, description, access_control } = await bodyOf(c);
         const base = writable(c);
         return change(c, base, {
-          ...(name !== undefined && { name: requireName(c, name) }),
-          ...(description !== undefined && { description: textOf(description).trim() }),
+          ...(name !== undefined && { name: requireName(c, name, base.name) }),
+          ...(description !== undefined && {
+            description: requireShort(c, 'text', description, base.description).trim(),
+          }),
           access_control: ruleFrom(c, platform, 'knowledge', access_control, base.access_control),
         });
       })
@@ -194,7 +197,7 @@ const ORDERS: Record<string, (one: FileFacts, other: FileFacts) => number> = {
   updated_at: (one, other) => one.updated_at - other.updated_at,
 };
 
-function requireName(c: Context, name: unknown) {
-  const title = textOf(name).trim();
+function requireName(c: Context, name: unknown, known?: string) {
+  const title = requireShort(c, 'name', name, known).trim();
   return title || refuse(c, 400, '请输入知识库名称。', 'Please enter a name.');
 }

@@ -10,6 +10,8 @@ import {
   now,
   recordOf,
   refuse,
+  requireShort,
+  requireShortRecord,
   textOf,
   type Visit,
 } from '../base/http.ts';
@@ -55,7 +57,10 @@ export function notebooks(platform: Platform) {
       })
       .post('/', async (c) => {
         const form = await bodyOf(c);
-        const fields = { name: requireName(c, form), description: textOf(form.description).trim() };
+        const fields = {
+          name: requireName(c, form),
+          description: requireShort(c, 'text', form.description).trim(),
+        };
         const isFirst = !notebooksOf(platform, c.var.person).length;
         return c.json(
           described(
@@ -79,9 +84,12 @@ export function notebooks(platform: Platform) {
         const { schema, data, meta } = await bodyOf(c);
         const { id, ...mistake } = mine(c, mistakes);
         const fields = {
-          ...(isRecord(schema) && { schema }),
-          ...(isRecord(data) && { data, question_key: questionKey(data) }),
-          ...(isRecord(meta) && { meta: ownMeta(meta) }),
+          ...(isRecord(schema) && { schema: requireShortRecord(c, schema, mistake.schema) }),
+          ...(isRecord(data) && {
+            data: requireShortRecord(c, data, mistake.data),
+            question_key: questionKey(data),
+          }),
+          ...(isRecord(meta) && { meta: requireShortRecord(c, ownMeta(meta), mistake.meta) }),
         };
         notebooks.change(mistake.notebook_id, { updated_at: now() });
         return c.json(describedMistake(c, mistakes.change(id, { ...fields, updated_at: now() })));
@@ -94,12 +102,15 @@ export function notebooks(platform: Platform) {
       .get('/:id', (c) => c.json(described(named(c))))
       .put('/:id', async (c) => {
         const form = await bodyOf(c);
-        const { id, description } = named(c);
-        const text = form.description === undefined ? description : textOf(form.description).trim();
+        const { id, name, description } = named(c);
+        const text =
+          form.description === undefined
+            ? description
+            : requireShort(c, 'text', form.description, description).trim();
         return c.json(
           described(
             notebooks.change(id, {
-              ...(form.name !== undefined && { name: requireName(c, form) }),
+              ...(form.name !== undefined && { name: requireName(c, form, name) }),
               description: text,
               // Words of its own take the place of those that every language has.
               ...(text !== description && { description_code: null }),
@@ -142,9 +153,9 @@ export function notebooks(platform: Platform) {
         if (!isRecord(data)) return incomplete(c);
         const mistake = addMistake(platform, notebook, {
           source_file_id: textOf(source_file_id) || null,
-          schema: recordOf(schema),
-          data,
-          meta: ownMeta(recordOf(meta)),
+          schema: requireShortRecord(c, recordOf(schema)),
+          data: requireShortRecord(c, data),
+          meta: requireShortRecord(c, ownMeta(recordOf(meta))),
         });
         return c.json(describedMistake(c, mistake));
       })
@@ -257,6 +268,9 @@ const ownMeta = ({ review_state: _review, teacher_feedback: _notes, ...meta }: J
 const wholeNumber = (text: string | undefined, otherwise: number) =>
   Math.max(0, Math.floor(Number(text ?? otherwise)) || 0);
 
-function requireName(c: Context, { name }: Json) {
-  return textOf(name).trim() || refuse(c, 400, '请输入错题本名称。', 'Please name the wrongbook.');
+function requireName(c: Context, { name }: Json, known?: string) {
+  return (
+    requireShort(c, 'name', name, known).trim() ||
+    refuse(c, 400, '请输入错题本名称。', 'Please name the wrongbook.')
+  );
 }

@@ -6,8 +6,8 @@ import {
   notFound,
   pageOf,
   refuse,
+  requireShort,
   signedIn,
-  textOf,
   type Visit,
 } from '../base/http.ts';
 import { hashPassword } from '../base/passwords.ts';
@@ -65,7 +65,10 @@ export function people(platform: Platform) {
       if (!settings.read('policy').ENABLE_USER_STATUS) {
         refuse(c, 403, '管理员关闭了用户状态。', 'Statuses are turned off.');
       }
-      const presence = { emoji: textOf(status_emoji), message: textOf(status_message) };
+      const presence = {
+        emoji: requireShort(c, 'name', status_emoji),
+        message: requireShort(c, 'status', status_message, c.var.person.presence.message),
+      };
       return c.json(userOf(c, platform, people.change(c.var.person.id, { presence })));
     })
 
@@ -120,7 +123,8 @@ async function updatePerson(c: Context<Visit>, platform: Platform, id: string) {
   const { name, email, role, password, profile_image_url, login_enabled } = await bodyOf(c);
   const change: Partial<Person> = {};
 
-  if (textOf(name).trim()) change.name = textOf(name).trim();
+  const newName = requireShort(c, 'name', name, person.name).trim();
+  if (newName) change.name = newName;
   if (role === 'admin' || role === 'user' || role === 'pending') change.role = role;
   if (typeof login_enabled === 'boolean') change.login_enabled = login_enabled;
   if (password) {

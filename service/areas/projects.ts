@@ -1,7 +1,16 @@
 import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
 import { newFolder, removeFolder } from '../answers/folders.ts';
-import { active, bodyOf, type Json, now, refuse, textOf, type Visit } from '../base/http.ts';
+import {
+  active,
+  bodyOf,
+  type Json,
+  now,
+  refuse,
+  requireShort,
+  textOf,
+  type Visit,
+} from '../base/http.ts';
 import { mine } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import type { Project } from '../records.ts';
@@ -44,7 +53,7 @@ export function projects(platform: Platform) {
     .patch('/:id', async (c) => {
       const form = await bodyOf(c);
       const { id, name, description, folder_id } = named(c);
-      const renamed = form.name === undefined ? name : requireName(c, form);
+      const renamed = form.name === undefined ? name : requireName(c, form, name);
       const folder = folders.get(folder_id ?? '');
       return c.json(
         store.together(() => {
@@ -70,6 +79,9 @@ export function projects(platform: Platform) {
     });
 }
 
-function requireName(c: Context, { name }: Json) {
-  return textOf(name).trim() || refuse(c, 400, '请给项目起个名字。', 'Please name the project.');
+function requireName(c: Context, { name }: Json, known?: string) {
+  return (
+    requireShort(c, 'name', name, known).trim() ||
+    refuse(c, 400, '请给项目起个名字。', 'Please name the project.')
+  );
 }

@@ -7,6 +7,7 @@ import {
   notFound,
   now,
   refuse,
+  requireShort,
   speaksChinese,
   textOf,
   type Visit,
@@ -53,8 +54,9 @@ export function schools(platform: Platform) {
     return found;
   };
 
-  const nameIn = (c: Context, { name }: Json) =>
-    textOf(name).trim() || refuse(c, 400, '请填写名称。', 'Please enter a name.');
+  const nameIn = (c: Context, { name }: Json, known?: string) =>
+    requireShort(c, 'name', name, known).trim() ||
+    refuse(c, 400, '请填写名称。', 'Please enter a name.');
   const statusIn = ({ status }: Json) => STATUSES.find((known) => known === status) ?? 'active';
   /** The part that a form names, which must be of the same school. */
   const linkIn = <T extends Identified & { school_id: string }>(
@@ -214,7 +216,7 @@ export function schools(platform: Platform) {
       const school = stored.put({
         id: randomUUID(),
         name: nameIn(c, form),
-        code: textOf(form.code).trim(),
+        code: requireShort(c, 'name', form.code).trim(),
         created_at: now(),
       });
       note(c, 'school.create', school);
@@ -224,8 +226,8 @@ export function schools(platform: Platform) {
       const form = await bodyOf(c);
       const { id, name, code } = schoolIn(c, 'school.manage');
       const school = stored.change(id, {
-        name: form.name === undefined ? name : nameIn(c, form),
-        code: typeof form.code === 'string' ? form.code.trim() : code,
+        name: form.name === undefined ? name : nameIn(c, form, name),
+        code: form.code === undefined ? code : requireShort(c, 'name', form.code, code).trim(),
       });
       note(c, 'school.update', school);
       return c.json(school);
@@ -255,9 +257,9 @@ export function schools(platform: Platform) {
     .patch('/schools/:school/campuses/:campus', async (c) => {
       const form = await bodyOf(c);
       schoolIn(c, 'school.manage');
-      const { id, status } = partIn(c, campuses, c.req.param('campus'));
+      const { id, name, status } = partIn(c, campuses, c.req.param('campus'));
       const campus = campuses.change(id, {
-        name: nameIn(c, form),
+        name: nameIn(c, form, name),
         status: form.status ? statusIn(form) : status,
       });
       note(c, 'campus.update', campus);
@@ -281,7 +283,7 @@ export function schools(platform: Platform) {
         school_id,
         name: nameIn(c, form),
         campus_id: linkIn(c, campuses, form.campus_id),
-        type: textOf(form.type) || 'grade',
+        type: requireShort(c, 'name', form.type) || 'grade',
         status: statusIn(form),
       };
       note(c, 'grade.create', department);
@@ -292,7 +294,7 @@ export function schools(platform: Platform) {
       schoolIn(c, 'school.class.manage');
       const known = partIn(c, gradeDepartments, c.req.param('department'));
       const department = gradeDepartments.change(known.id, {
-        name: nameIn(c, form),
+        name: nameIn(c, form, known.name),
         campus_id:
           form.campus_id === undefined ? known.campus_id : linkIn(c, campuses, form.campus_id),
         status: form.status ? statusIn(form) : known.status,
@@ -317,7 +319,7 @@ export function schools(platform: Platform) {
         id: randomUUID(),
         school_id,
         name: nameIn(c, form),
-        grade: textOf(form.grade).trim(),
+        grade: requireShort(c, 'name', form.grade).trim(),
         campus_id: linkIn(c, campuses, form.campus_id),
         grade_department_id: linkIn(c, gradeDepartments, form.grade_department_id),
         status: statusIn(form),
@@ -329,8 +331,8 @@ export function schools(platform: Platform) {
       const form = await bodyOf(c);
       const known = classIn(c, 'school.class.manage');
       const { grade, campus_id, grade_department_id, homeroom_teacher_id } = form;
-      const change: Partial<SchoolClass> = { name: nameIn(c, form) };
-      if (grade !== undefined) change.grade = textOf(grade).trim();
+      const change: Partial<SchoolClass> = { name: nameIn(c, form, known.name) };
+      if (grade !== undefined) change.grade = requireShort(c, 'name', grade, known.grade).trim();
       if (campus_id !== undefined) change.campus_id = linkIn(c, campuses, campus_id);
       if (grade_department_id !== undefined) {
         change.grade_department_id = linkIn(c, gradeDepartments, grade_department_id);

@@ -1,6 +1,15 @@
 import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
-import { active, bodyOf, type Json, now, refuse, textOf, type Visit } from '../base/http.ts';
+import {
+  active,
+  bodyOf,
+  type Json,
+  now,
+  refuse,
+  requireShort,
+  textOf,
+  type Visit,
+} from '../base/http.ts';
 import type { Collection } from '../base/store.ts';
 import { gradeHomework } from '../learning/homework.ts';
 import { fileMistakes } from '../learning/mistakes.ts';
@@ -63,7 +72,7 @@ export function study(platform: Platform) {
           owner: c.var.person.id,
           knowledge_id: base.id,
           project_id: stillThere(project),
-          title: textOf(form.title).trim() || base.name,
+          title: requireShort(c, 'title', form.title).trim() || base.name,
           difficulty: wishes.difficulty,
           question_types: wishes.kinds,
           items,
@@ -83,7 +92,7 @@ export function study(platform: Platform) {
       const files = file_ids.map((id) =>
         permitted(c, resources, (person, file) => mayUseFile(platform, person, file), id),
       );
-      const text = textOf(form.text);
+      const text = requireShort(c, 'text', form.text);
       if (!text.trim() && !files.length) {
         refuse(
           c,
@@ -110,7 +119,7 @@ export function study(platform: Platform) {
           user_id: null,
           project_id: stillThere(project),
           model_id,
-          title: textOf(form.title).trim() || 'Homework',
+          title: requireShort(c, 'title', form.title).trim() || 'Homework',
           file_ids,
           text,
           result,
@@ -139,7 +148,9 @@ export function study(platform: Platform) {
     .post('/practice/sessions/:id/submit', async (c) => {
       const practice = mine(c, practices);
       const { responses } = await bodyOf(c);
-      const given = Array.isArray(responses) ? responses.map(textOf) : [];
+      const given = Array.isArray(responses)
+        ? responses.map((text) => requireShort(c, 'text', text))
+        : [];
       return c.json(await submitPractice(platform, c, practice, given));
     })
 

@@ -131,6 +131,50 @@ export const recordOf = (value: unknown) => (isRecord(value) ? value : {});
 
 export const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
+/** How many characters a text may have that others read. */
+const LONGEST = {
+  status: [160, '状态', 'A status'],
+  name: [100, '名字', 'A name'],
+  title: [300, '标题', 'A title'],
+  text: [20_000, '内容', 'A text'],
+} as const;
+
+export const isShort = (kind: keyof typeof LONGEST, text: string) =>
+  text.length <= LONGEST[kind][0];
+
+/**
+ * The text of a field that others read, refused when it is too long. What was stored longer before may stay so,
+ * and become shorter.
+ */
+export function requireShort(
+  c: Context,
+  kind: keyof typeof LONGEST,
+  given: unknown,
+  known = '',
+): string {
+  const text = textOf(given);
+  if (isShort(kind, text) || text.length <= known.length) return text;
+  const [most, chinese, english] = LONGEST[kind];
+  const count = most.toLocaleString('en-US');
+  return refuse(
+    c,
+    413,
+    `${chinese}最多 ${count} 个字，请写短一些。`,
+    `${english} may have ${count} characters at most. Shorten it.`,
+  );
+}
+
+/** The same for a record whose fields are its sender's to choose: all its texts together. */
+export function requireShortRecord(c: Context, given: Json, known: Json = {}): Json {
+  requireShort(c, 'text', wordsOf(given), wordsOf(known));
+  return given;
+}
+
+const wordsOf = (value: unknown): string =>
+  typeof value === 'object' && value
+    ? Object.entries(value).flat().map(wordsOf).join('')
+    : String(value ?? '');
+
 export const now = () => Math.floor(Date.now() / 1000);
 
 /** What belongs on one page of a list; without a page number, all of it. */

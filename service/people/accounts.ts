@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Context } from 'hono';
 import { CODE } from '../base/guesses.ts';
-import { type Json, now, refuse, textOf, type Visit } from '../base/http.ts';
+import { type Json, now, refuse, requireShort, textOf, type Visit } from '../base/http.ts';
 import { hashPassword, isAcceptablePassword, isPassword } from '../base/passwords.ts';
 import { markOf, startSession } from '../base/sessions.ts';
 import type { Platform } from '../platform.ts';
@@ -11,6 +11,8 @@ import { keepPicture, picturePath } from './pictures.ts';
 
 /** Accounts without an e-mail address get one that no mail reaches. */
 const SYNTHETIC_DOMAIN = '@phone.tarnis.local';
+/** No mail server takes a longer one. */
+const LONGEST_ADDRESS = 254;
 
 export const emailOf = ({ id, email }: Person) => email || `${id}${SYNTHETIC_DOMAIN}`;
 
@@ -113,7 +115,7 @@ export async function enrol(c: Context, platform: Platform, form: Json, login: P
   requireOpenSignUp(c, platform);
   requirePassword(c, form.password);
   const person = newPerson({
-    name: textOf(form.name).trim() || '新同学',
+    name: requireShort(c, 'name', form.name).trim() || '新同学',
     role: platform.settings.read('policy').DEFAULT_USER_ROLE,
     password: await hashPassword(form.password),
     ...login,
@@ -172,7 +174,7 @@ export const cleanPhone = (phone: unknown) =>
 
 export function requireEmail(c: Context, email: unknown) {
   const address = cleanEmail(email);
-  if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(address)) {
+  if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(address) || address.length > LONGEST_ADDRESS) {
     refuse(c, 400, '请输入有效的邮箱地址。', 'Please enter a valid email address.');
   }
   return address;

@@ -12,6 +12,9 @@ const TONES = [
   ['#eee7fd', '#6d28d9'],
 ];
 
+/** Whoever sees a name reads the address of its picture, too. */
+const LONGEST_ADDRESS = 2000;
+
 /** Where a person's picture is served, whatever it is. */
 export const picturePath = (personId: string) =>
   `/tarnis/platform/v2/people/${encodeURIComponent(personId)}/profile/image`;
@@ -22,7 +25,8 @@ export const picturePath = (personId: string) =>
  */
 export function keepPicture(platform: Platform, personId: string, picture: string) {
   const [, type, data] = /^data:(image\/[\w.+-]+);base64,(.+)$/s.exec(picture) ?? [];
-  if (!data) return /^(https?:\/\/|\/(?!\/))/.test(picture) ? picture : '';
+  const isAddress = picture.length <= LONGEST_ADDRESS && /^(https?:\/\/|\/(?!\/))/.test(picture);
+  if (!data) return isAddress ? picture : '';
   return storePicture(platform, personId, type, Buffer.from(data, 'base64'));
 }
 

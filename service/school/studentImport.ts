@@ -1,4 +1,5 @@
 import { numberedCsvRows } from '../../src/base/csv.ts';
+import { isShort } from '../base/http.ts';
 import { cleanEmail, cleanPhone } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { Person, SchoolClass } from '../records.ts';
@@ -120,6 +121,8 @@ export function readStudents(
     }
     const person = people.find({ email });
     if (!person && !name) return wrong('缺少姓名', 'the name is missing');
+    const isLong = Object.values(cells).some((text) => !isShort('title', text));
+    if (isLong || !isShort('name', name)) return wrong('这一行有内容太长', 'a text is too long');
     if (!person && phone && people.find({ phone })) {
       return wrong('这个手机号属于另一个账号', 'the phone number belongs to another account');
     }
