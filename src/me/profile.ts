@@ -1,10 +1,22 @@
-import type { MobileMeProfile } from '#api/people.ts';
+import { getMobileMeProfile, type MobileMeProfile } from '#api/people.ts';
 import { API_ORIGIN, DEFAULT_AVATAR_PATH, PLATFORM_API_BASE } from '#api/origin.ts';
-import { writePageCache } from '#api/pageCache.ts';
+import { readPageCache, writePageCache } from '#api/pageCache.ts';
+import { readSessionToken } from '#api/sessionToken.ts';
 import { user } from '#app/stores.ts';
+import { Answer } from '#base/answer.svelte.ts';
 
-/** Under this name the page cache holds the profile that the overview begins with. */
-export const PROFILE_CACHE = 'mobile-me-profile';
+const CACHE = 'mobile-me-profile';
+
+/** The person's profile. It begins as this tab knew it last. */
+export function ownProfile(): Answer<MobileMeProfile> {
+  const answer = new Answer(async () => {
+    const profile = await getMobileMeProfile(readSessionToken());
+    writePageCache(CACHE, profile);
+    return profile;
+  });
+  answer.value = readPageCache(CACHE);
+  return answer;
+}
 
 /** The address of a profile's picture as an image can load it; empty where there is none. */
 export function normalizeProfileImageUrl(address = ''): string {
@@ -22,7 +34,7 @@ export function getProfileImageUrl(profile: MobileMeProfile | null | undefined, 
 /** After a save the whole application shows the person as they are now. */
 export function applyProfileToUser(profile: MobileMeProfile) {
   const { name, nickname, bio, gender, info } = profile;
-  writePageCache(PROFILE_CACHE, profile);
+  writePageCache(CACHE, profile);
   user.update((person) => {
     if (!person) return person;
     return {
