@@ -4,6 +4,8 @@ import type { Platform } from '../platform.ts';
 import type { Membership, Person, SchoolClass } from '../records.ts';
 import { log } from './logs.ts';
 
+// Who belongs to which school and class. These places are the only record of it.
+
 type Place = Pick<Membership, 'school_id' | 'class_id' | 'user_id' | 'role'>;
 
 /** Gives a person a place, or the one they have another role. Who is in a class is in its school. */

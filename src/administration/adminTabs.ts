@@ -25,6 +25,10 @@ export interface AdminTab {
   load: () => Promise<{ default: Component<AdminPanelProps> | Component }>;
 }
 
+/**
+ * The administrators' settings, a tab for each panel. In `form/` lies what panels are made of: `AdminForm`,
+ * and `storeChanges`, which leaves alone what another administrator has stored meanwhile.
+ */
 export const ADMIN_TABS: AdminTab[] = [
   {
     id: 'general',

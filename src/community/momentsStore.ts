@@ -176,6 +176,10 @@ const newNonce = () => `web-${Date.now()}-${Math.random().toString(36).slice(2, 
 /**
  * All that the community's pages show of the signed-in person's moments. It outlives the pages, and is
  * emptied whenever the person changes: answers to somebody else's questions never arrive.
+ *
+ * The moment that is being written is `draft`: `updateDraft` alone changes it, `followDraft` keeps it the
+ * same in all windows, and its pictures come by `momentUploads`. `MomentList.svelte` shows moments with all
+ * that can be done with them.
  */
 class MomentsStore {
   #state = writable(initialState());

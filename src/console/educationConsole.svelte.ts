@@ -4,7 +4,10 @@ import { PeopleActions } from '#console/desks/peopleActions.svelte.ts';
 import { SafetyActions } from '#console/desks/safetyActions.svelte.ts';
 import { ScheduleActions } from '#console/desks/scheduleActions.svelte.ts';
 
-/** All that the school console holds: its lists, and for each desk what is typed and done there. */
+/**
+ * All that the school console holds: its lists, and for each desk what is typed and done there. In `desks/`
+ * a desk is a component made of `DeskForm` and `DeskList`, and a class whose actions `runConsoleAction` runs.
+ */
 export class EducationConsoleState extends ConsoleLists {
   readonly accounts = new AccountActions(this);
   readonly safety = new SafetyActions(this);

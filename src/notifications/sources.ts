@@ -20,7 +20,10 @@ interface SourceMeta {
   icon: Component<IconProps>;
 }
 
-/** By the key that the summary gives them. A source that isn't here is not shown. */
+/**
+ * By the key that the summary gives them. A source that isn't here is not shown, and one with a tab of its
+ * own gets it in `NotificationCenterPage.svelte`.
+ */
 export const NOTIFICATION_SOURCE_META: Record<string, SourceMeta | undefined> = {
   learning: {
     label: textKey('Learning notifications'),

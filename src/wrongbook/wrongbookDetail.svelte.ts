@@ -51,7 +51,10 @@ interface Known {
   relatedChats: ArchivedChat[];
 }
 
-/** One wrongbook as its page shows it. After `close` nothing that is still on its way changes anything. */
+/**
+ * One wrongbook as its page shows it. After `close` nothing that is still on its way changes anything. What a
+ * mistake says is read by `record/item.ts`, whatever its source calls its fields.
+ */
 export class WrongbookDetail {
   readonly id: string;
   readonly actions = new PageActions();

@@ -1,7 +1,10 @@
 import { toErrorMessage } from '#api/errorText.ts';
 import { toast } from '#components/common/toast.ts';
 
-/** What opens beside a trigger. Its code comes when somebody is about to open it. */
+/**
+ * What opens beside a trigger. Its code comes when somebody is about to open it, and with the first one the
+ * library behind them all: so nothing else imports `bits-ui`.
+ */
 export class LatePanel<Panel> {
   code = $state.raw<Panel>();
   readonly #load: () => Promise<{ default: Panel }>;

@@ -58,6 +58,7 @@ const DEFAULT_CAPABILITIES: ModelCapabilities = {
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
+/** A stored model as `ModelEditor.svelte` changes it; `recordOf` is the way back. */
 export function draftOf(model: Partial<ModelRecord> | null = null): ModelDraft {
   const copy: Partial<ModelRecord> = structuredClone(model ?? {});
   const { meta = {}, params = {} } = copy;
