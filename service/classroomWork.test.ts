@@ -58,12 +58,14 @@ test('homework is a task, is handed in once more until it closes, and each sees 
   expect((await student.send('POST', `${path}/submit`, { content: '第三次' })).status).toBe(410);
 });
 
-test('homework that is due today can be handed in today, and goes by its new name everywhere', async () => {
-  const now = new Date();
-  const { id } = await teacher.read<{ id: string }>('POST', `${ROOM}/assignments`, {
-    title: '今天交',
-    due_at: Date.UTC(now.getFullYear(), now.getMonth(), now.getDate()) / 1000,
-  });
+test('homework is due until its day ends at school, and goes by its new name everywhere', async () => {
+  const year = new Date().getUTCFullYear() + 1;
+  const { id, due_at } = await teacher.read<{ id: string; due_at: number }>(
+    'POST',
+    `${ROOM}/assignments`,
+    { title: '今天交', due_at: Date.UTC(year, 1, 28) / 1000 },
+  );
+  expect(due_at).toBe(Date.parse(`${year}-02-28T23:59:59+08:00`) / 1000);
   await classmate.read('POST', `/learning/assignments/${id}/submit`, { content: '交了' });
   const [task] = platform.classroomTasks.all({ resource_id: id });
   await teacher.read('PATCH', `${ROOM}/tasks/${task.id}`, { title: '今晚交' });

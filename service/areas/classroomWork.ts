@@ -27,6 +27,7 @@ import {
   whileOpen,
 } from '../school/classrooms.ts';
 import { notify, progressOf, publishTask } from '../school/classwork.ts';
+import { dayBegins } from '../school/hours.ts';
 
 const DAY = 86_400;
 
@@ -39,15 +40,14 @@ export function classroomWork(platform: Platform) {
   const titleIn = (c: Context, { title }: Json, known?: string) =>
     requireShort(c, 'title', title, known).trim() ||
     refuse(c, 400, '请输入标题。', 'Please enter a title.');
-  /** A day comes as its midnight in UTC; whatever is due on it is due when it ends here. */
+  /** A day comes as its midnight in UTC; whatever is due on it is due when it ends at school. */
   const dueIn = ({ due_at }: Json) => {
     const seconds = Math.floor(Number(due_at));
     if (!(seconds > 0)) return null;
     const day = new Date(seconds * 1000);
     return seconds % DAY
       ? seconds
-      : new Date(day.getUTCFullYear(), day.getUTCMonth(), day.getUTCDate() + 1).getTime() / 1000 -
-          1;
+      : dayBegins(day.getUTCFullYear(), day.getUTCMonth(), day.getUTCDate() + 1) - 1;
   };
   const taskIn = (c: Context<Visit>, room: Classroom) => {
     const task = classroomTasks.get(c.req.param('task') ?? '');

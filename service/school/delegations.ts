@@ -1,6 +1,7 @@
 import { now } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';
+import { dayBegins, today } from './hours.ts';
 import { maySchool } from './rights.ts';
 
 /** What a school can hand to a teacher. */
@@ -52,10 +53,10 @@ function isUsedUp(
   { school_id, max_users_monthly }: { school_id: string; max_users_monthly: number | null },
 ) {
   if (!max_users_monthly) return false;
-  const today = new Date();
-  const month = new Date(today.getFullYear(), today.getMonth()).getTime() / 1000;
+  const [year, month] = today().split('-').map(Number);
+  const begins = dayBegins(year, month - 1);
   const made = schoolLogs
     .all({ actor_id: id, school_id })
-    .filter(({ action, created_at }) => action === 'account.create' && created_at >= month);
+    .filter(({ action, created_at }) => action === 'account.create' && created_at >= begins);
   return made.length >= max_users_monthly;
 }

@@ -57,6 +57,16 @@ function wallClock(at: number, timeZone: string) {
   };
 }
 
+/** When a day begins in schools, in Unix seconds. As with `Date`, months count from 0 and days may run over. */
+export function dayBegins(year: number, month: number, day = 1) {
+  const utc = Date.UTC(year, month, day);
+  const there = wallClock(utc, SCHOOL_ZONE);
+  return (2 * utc - Date.parse(`${there.date}T${there.time}Z`)) / 1000;
+}
+
+/** "2026-12-24", as it is in schools now. */
+export const today = () => wallClock(Date.now(), SCHOOL_ZONE).date;
+
 /** What is said for the class goes before what is said for the school. */
 function nearest<T extends { class_id: string | null }>(all: T[]) {
   const own = all.filter(({ class_id }) => class_id);
