@@ -42,9 +42,10 @@ export class Store {
 
   constructor(file = ':memory:') {
     this.database = new DatabaseSync(file);
+    // Written through to the disk: what people were told is saved outlives a pulled plug.
     this.database.exec(`
       PRAGMA journal_mode = WAL;
-      PRAGMA synchronous = NORMAL;
+      PRAGMA synchronous = FULL;
       CREATE TABLE IF NOT EXISTS records (
         collection TEXT NOT NULL,
         id TEXT NOT NULL,
