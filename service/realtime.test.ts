@@ -25,3 +25,17 @@ test('events reach their person, over a connection that comes back until the ses
   expect(await gone).toBe('io server disconnect');
   expect(received).toEqual([]);
 });
+
+test('a connection without a session has nothing to say to others', async () => {
+  const [somebody, nobody] = [
+    await service.connect(await service.signIn('student')),
+    await service.connect(''),
+  ];
+  nobody.emit('tarnis:usage', { model: 'Read my page' });
+  somebody.emit('tarnis:usage', { model: 'tarnis-max' });
+  const models = async () =>
+    (await service.as('').read<{ model_ids: string[] }>('GET', '/tarnis/system/v1/presence'))
+      .model_ids;
+  await expect.poll(models).toContain('tarnis-max');
+  expect(await models()).not.toContain('Read my page');
+});

@@ -99,7 +99,7 @@ export class Realtime {
       this.#announce(socket, isRecord(payload) ? payload.auth : null),
     );
     socket.on('tarnis:usage', (payload) => {
-      if (!isRecord(payload)) return;
+      if (!socket.data.person || !isRecord(payload)) return;
       socket.data.model = textOf(payload.model);
       socket.data.usedAt = Date.now();
     });

@@ -87,6 +87,35 @@ test('the bytes come back whole or in part, to those who may see them', async ()
   expect((await service.as('').send('GET', path)).status).toBe(200);
 });
 
+test.each([
+  ['text/html', 'sandbox'],
+  ['text/xsl', 'sandbox'],
+  ['application/xhtml+xml', 'sandbox'],
+  ['image/svg+xml', 'sandbox'],
+  ['multipart/x-mixed-replace', 'sandbox'],
+  ['image/png, text/html', 'sandbox'],
+  ['x/y', 'sandbox'],
+  ['text/plain', null],
+  ['application/pdf', null],
+  ['image/png', null],
+])('a file and a picture that say they are %s act as no page of ours', async (type, policy) => {
+  const { id } = await upload(new File(['<script>'], 'note', { type }));
+  const file = await student.send('GET', `/resources/${id}/content`);
+  expect(file.headers.get('content-security-policy')).toBe(policy);
+
+  const form = new FormData();
+  form.set('file', new File(['<script>'], 'me.png', { type: 'image/png' }));
+  await student.read('POST', '/people/me/avatar', form);
+  const { id: person, profile_image_url } = await student.read('GET', '/people/me');
+  const address = `${profile_image_url}`.replace('image%2Fpng', encodeURIComponent(type));
+  await student.read('POST', '/identity/profile', { profile_image_url: address });
+  const picture = await student.send('GET', `/people/${person}/profile/image`);
+  expect([
+    picture.headers.get('content-type'),
+    picture.headers.get('content-security-policy'),
+  ]).toEqual(['image/svg+xml', 'sandbox']);
+});
+
 test('a small document that unpacks to more than the machine has ends nothing but its reading', async () => {
   expect(bomb.length).toBeLessThan(2 ** 20);
 

@@ -87,8 +87,28 @@ test('what a student builds is private, and publishing takes the right to', asyn
   ).toMatchObject(everybody);
 });
 
-test('only whose rights say so gets an API key, which outlives every session', async () => {
-  const ask = async (who: typeof student) =>
-    (await who.send('POST', '/identity/personal-token')).status;
-  expect([await ask(student), await ask(teacher)]).toEqual([403, 200]);
+test('only whose rights say so gets an API key, which ends with a reset of the password', async () => {
+  expect((await student.send('POST', '/identity/personal-token')).status).toBe(403);
+  const admin = service.as(await service.signIn('admin'));
+  const email = 'teacher@tarnis.local';
+  const { id } = service.platform.people.find({ email })!;
+  const new_password = 'Another2026';
+  const resets = [
+    () => admin.read('POST', `/people/${id}/update`, { password: new_password }),
+    async () => {
+      await service.as('').read('POST', '/identity/verification/send', { email, purpose: 'reset' });
+      const code = await service.codeFor(email);
+      const form = { email, code, new_password };
+      await service.as('').read('POST', '/identity/verification/reset-password', form);
+    },
+  ];
+  for (const reset of resets) {
+    const session = service.as(await service.signIn(email));
+    const { api_key } = await session.read<{ api_key: string }>('POST', '/identity/personal-token');
+    const works = async () => (await service.as(api_key).send('GET', '/identity/me')).status;
+    await session.read('DELETE', '/identity/session');
+    expect(await works()).toBe(200);
+    await reset();
+    expect(await works()).toBe(401);
+  }
 });

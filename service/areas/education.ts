@@ -12,7 +12,7 @@ import {
   type Visit,
 } from '../base/http.ts';
 import { hashPassword } from '../base/passwords.ts';
-import { endOtherSessions } from '../base/sessions.ts';
+import { endAllAccess, endOtherSessions } from '../base/sessions.ts';
 import { isLastAdministrator } from '../leaving.ts';
 import { personByEmail, requireEmail, requireFreeLogin } from '../people/accounts.ts';
 import { placesOf } from '../people/places.ts';
@@ -133,7 +133,7 @@ export function education(platform: Platform) {
       const initial_password = newPassword();
       const password = await hashPassword(initial_password);
       people.change(id, { password, must_change_password: true });
-      endOtherSessions(platform, id);
+      endAllAccess(platform, id);
       note(c, 'account.password', school_id, account);
       return c.json({ user: { id, email, name }, initial_password });
     })

@@ -11,7 +11,7 @@ import {
   type Visit,
 } from '../base/http.ts';
 import { hashPassword } from '../base/passwords.ts';
-import { endOtherSessions } from '../base/sessions.ts';
+import { endAllAccess, endOtherSessions } from '../base/sessions.ts';
 import { isLastAdministrator, removePerson } from '../leaving.ts';
 import {
   cleanEmail,
@@ -145,8 +145,10 @@ async function updatePerson(c: Context<Visit>, platform: Platform, id: string) {
   if (typeof profile_image_url === 'string') {
     change.avatar = keepPicture(platform, id, profile_image_url);
   }
+  const isOwn = id === c.var.person.id;
+  if (change.password && !isOwn) endAllAccess(platform, id);
+  else if (change.login_enabled === false) endOtherSessions(platform, id);
   // Who changes their own password goes on here.
-  if (change.login_enabled === false) endOtherSessions(platform, id);
   else if (change.password) endOtherSessions(platform, id, c.var.session?.id);
   return people.change(id, change);
 }

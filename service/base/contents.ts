@@ -5,6 +5,10 @@ import type { Store } from './store.ts';
 /** So much of a text tells how it is written. */
 const START = 2 ** 16;
 
+/** What people upload must not act as a page of ours: these types never do, of all others nobody can be sure. */
+const HARMLESS =
+  /^(image\/(png|jpeg|gif|webp)|(audio|video)\/[\w.+-]+|application\/pdf|text\/plain)$/i;
+
 /** The bytes of files and pictures, each under an id of its owner's choosing. */
 export class Contents {
   #store: Store;
@@ -59,8 +63,7 @@ export class Contents {
     c.header('Accept-Ranges', 'bytes');
     c.header('Cache-Control', 'private, no-cache');
     c.header('X-Content-Type-Options', 'nosniff');
-    // What people upload must not act as a page of ours.
-    if (/html|xml|svg/i.test(type)) c.header('Content-Security-Policy', 'sandbox');
+    if (!HARMLESS.test(type)) c.header('Content-Security-Policy', 'sandbox');
 
     const range = rangeOf(c.req.header('range'), size);
     if (!range) return c.body(this.get(id)!);

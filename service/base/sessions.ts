@@ -67,6 +67,12 @@ export function endOtherSessions(platform: Platform, personId: string, keep?: st
   }
 }
 
+/** After a reset of the password nothing stays open that was: no session, and no API key. */
+export function endAllAccess(platform: Platform, personId: string) {
+  endOtherSessions(platform, personId);
+  platform.people.change(personId, { api_key_id: null, api_key: '' });
+}
+
 export const isOpen = ({ expires_at }: Session) => expires_at === null || expires_at > now();
 
 /** The session and person behind a token, while both are valid. */

@@ -1,7 +1,7 @@
 import type { Context } from 'hono';
 import { isRecord, type Json, notFound, refuse, type Visit } from '../base/http.ts';
 import { hashPassword } from '../base/passwords.ts';
-import { closeSession, endOtherSessions, startSession } from '../base/sessions.ts';
+import { closeSession, endAllAccess, endOtherSessions, startSession } from '../base/sessions.ts';
 import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';
 import {
@@ -43,7 +43,7 @@ export async function resetPassword(
   // Deleted since the code went out.
   if (!person || !platform.people.get(person.id)) return notFound(c);
   platform.people.change(person.id, { password, must_change_password: false });
-  endOtherSessions(platform, person.id);
+  endAllAccess(platform, person.id);
   return true;
 }
 

@@ -12,6 +12,16 @@ const TONES = [
   ['#eee7fd', '#6d28d9'],
 ];
 
+/** What a picture is, its first bytes say; its person could say anything. */
+const SIGNS: [string, RegExp][] = [
+  ['image/png', /^\x89PNG/],
+  ['image/jpeg', /^\xff\xd8\xff/],
+  ['image/gif', /^GIF8/],
+  ['image/webp', /^RIFF.{4}WEBP/s],
+  ['image/avif', /^.{4}ftypavi/s],
+  ['image/heic', /^.{4}ftyp(hei|mif)/s],
+];
+
 /** Whoever sees a name reads the address of its picture, too. */
 const LONGEST_ADDRESS = 2000;
 
@@ -56,8 +66,11 @@ export function servePicture(c: Context, platform: Platform, personId: string) {
   if (person?.avatar && address && !address.pathname.endsWith('/profile/image')) {
     return c.redirect(person.avatar);
   }
-  const type = address?.searchParams.get('type');
-  const stored = type && platform.contents.serve(c, `picture:${personId}`, type);
+  const id = `picture:${personId}`;
+  const start = address?.searchParams.get('type') && platform.contents.get(id, 0, 12);
+  const signs = start && Buffer.from(start).toString('latin1');
+  const type = signs && SIGNS.find(([, sign]) => sign.test(signs))?.[0];
+  const stored = signs && platform.contents.serve(c, id, type ?? 'image/svg+xml');
   return stored || drawnPicture(c, person?.name ?? '');
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { parseCsv } from '#base/csv.ts';
+import { csvText, parseCsv } from '#base/csv.ts';
 
 test.each([
   [
@@ -25,3 +25,15 @@ test.each([
   ],
   ['a,b\n,', [['a', 'b']]],
 ])('%j', (text, rows) => expect(parseCsv(text)).toEqual(rows));
+
+test.each([
+  ['=HYPERLINK("http://x","y")', `"'=HYPERLINK(""http://x"",""y"")"`],
+  ['@me', "'@me"],
+  ['-2+3', "'-2+3"],
+  ["'=1", "''=1"],
+  ['-2.5', '-2.5'],
+  ['+8613800000000', '+8613800000000'],
+  ["'quoted'", "'quoted'"],
+])('%s is nothing that a spreadsheet runs, and is read back as it was', (cell, written) => {
+  expect([csvText([[cell]]), parseCsv(written)]).toEqual([written, [[cell]]]);
+});

@@ -14,7 +14,7 @@ export function numberedCsvRows(text: string): { number: number; cells: string[]
   let cell = '';
   let isQuoted = false;
   const endRow = () => {
-    row.push(cell.trim());
+    row.push(asTyped(cell));
     number += 1;
     if (row.some(Boolean)) rows.push({ number, cells: row });
     row = [];
@@ -30,7 +30,7 @@ export function numberedCsvRows(text: string): { number: number; cells: string[]
       cell = '';
       isQuoted = true;
     } else if (sign === separator) {
-      row.push(cell.trim());
+      row.push(asTyped(cell));
       cell = '';
     } else if (sign === '\n') endRow();
     else if (sign !== '\r') cell += sign;
@@ -44,12 +44,25 @@ function separatorIn(text: string) {
   return [',', ';', '\t'].find((sign) => header.includes(sign)) ?? ',';
 }
 
+const NUMBER = /^[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?%?$/i;
+
+/**
+ * A text of a cell that spreadsheets take for a text: with an apostrophe before it they don't run one that looks
+ * like a formula. Whoever reads the file with `parseCsv` gets it without.
+ */
+export function inertCell(value: unknown): string {
+  const text = String(value ?? '');
+  return /^'*\s*[=+\-@]/.test(text) && !NUMBER.test(text) ? `'${text}` : text;
+}
+
+const asTyped = (cell: string) => cell.trim().replace(/^'(?='*\s*[=+\-@])/, '');
+
 /** Rows as CSV: what holds a comma, a quote or a line break stands in quotes. */
 export const csvText = (rows: unknown[][], lineEnd = '\r\n'): string =>
   rows.map((row) => row.map(quoteCsvCell).join(',')).join(lineEnd);
 
 export function quoteCsvCell(value: unknown): string {
-  const text = String(value ?? '');
+  const text = inertCell(value);
   return /[",\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }
 

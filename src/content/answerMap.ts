@@ -39,7 +39,7 @@ const inlineMath = (token: Token): Token =>
 
 const OUTLINE: BlockReading = {
   code: ({ text }) => text,
-  table: markdownTableTokenToCsv,
+  table: (table) => markdownTableTokenToCsv(table),
   marks: false,
 };
 

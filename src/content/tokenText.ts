@@ -57,8 +57,12 @@ export function getMarkedCellText(cell: TextSource): string {
   return tidyTokenText(extractMarkedTokenText(cell));
 }
 
-export function markdownTableTokenToCsv({ header, rows }: Tokens.Table): string {
+/** `write` gives the text of a cell another form, as files for spreadsheets need it. */
+export function markdownTableTokenToCsv(
+  { header, rows }: Tokens.Table,
+  write = (text: string) => text,
+): string {
   const quoted = (cell: Tokens.TableCell) =>
-    `"${getMarkedCellText(cell).replaceAll('"', '""').replace(/\r?\n/g, ' ')}"`;
+    `"${write(getMarkedCellText(cell)).replaceAll('"', '""').replace(/\r?\n/g, ' ')}"`;
   return [header, ...rows].map((row) => row.map(quoted).join(',')).join('\n');
 }
