@@ -206,6 +206,23 @@ test('silence is told, then ends the answer; one that still comes whole is taken
   expect(answersOf(chat)[0]).toMatchObject({ content: 'At last', interrupted: undefined });
 });
 
+test('a question of the service waits for the person, however long that takes', async () => {
+  const chat = await asked();
+  const [{ id }] = answersOf(chat);
+  const reply = vi.fn();
+  const question = eventOf(chat.id, id, 'confirmation', { title: 'Search the web?' });
+  live.receive('tarnis:conversation', question, reply);
+  await clock.pass(100_000);
+  chat.dialog!.reply(true);
+  await clock.pass(20_000);
+  expect(reply).toHaveBeenCalledExactlyOnceWith(true);
+  expect(chat.running).toBe(true);
+  expect(toast.info).not.toHaveBeenCalled();
+
+  await clock.pass(30_000);
+  expect(toast.info).toHaveBeenCalledOnce();
+});
+
 test('after a lost connection the answer is taken from the service, not given up', async () => {
   const chat = await asked();
   const [{ id }] = answersOf(chat);

@@ -77,7 +77,8 @@ export class LiveChat extends StoredChat {
   constructor(id: string, clock: Clock) {
     super(id, clock);
     this.watchdog = new StallWatchdog(clock, {
-      isWaiting: () => this.runs.any,
+      // While the service waits for the person, nobody waits for the service.
+      isWaiting: () => this.runs.any && !this.dialog,
       onWaiting: () => {
         const text = 'Still waiting for a response… You can stop and retry.';
         this.tell('info', get(i18n).t(text));
@@ -362,6 +363,7 @@ export class LiveChat extends StoredChat {
     const reply = (answer: string | boolean) => {
       this.dialog = null;
       dialog.reply(answer);
+      if (this.runs.any) this.watch();
     };
     this.dialog = { ...dialog, reply };
   }
