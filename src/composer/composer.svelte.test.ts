@@ -289,7 +289,7 @@ test('a text from elsewhere asks for its blanks, and is complete only when they 
   await screen.getByLabelText('Topic').fill('tides');
   await userEvent.keyboard('{Enter}');
   await expect.poll(written).toBe('Explain tides in 3 steps');
-  await expect.poll(() => done.mock.calls.length).toBe(1);
+  await expect.poll(() => done.mock.calls).toEqual([['Explain tides in 3 steps']]);
 });
 
 test('texts that come before the composer has loaded: the last one stands', async () => {

@@ -29,9 +29,20 @@ export class WrongbookPrompt {
     () => this.#target !== null && this.#target.end === this.#session.history.currentId,
   );
 
+  /** Other pages may host a chat that has its place already. */
+  readonly possible: boolean = $derived.by(() => {
+    const { id, temporary } = this.#session;
+    return !this.#embedded && isOffered() && Boolean(id) && !temporary;
+  });
+
   constructor(session: ChatSession, embedded: boolean) {
     this.#session = session;
     this.#embedded = embedded;
+  }
+
+  /** The person reads further up. */
+  get leftBehind(): boolean {
+    return !this.#session.autoScroll;
   }
 
   #open(id: string) {
@@ -42,9 +53,9 @@ export class WrongbookPrompt {
 
   /** An answer is complete. */
   offer(answer: ChatMessage) {
-    const { id, temporary, history } = this.#session;
+    const { history } = this.#session;
     const question = history.messages[answer.parentId ?? ''];
-    if (this.#embedded || !isOffered() || !id || temporary || answer.error || !question) return;
+    if (!this.possible || answer.error || !question) return;
     if (this.saving || this.#dismissals().read(this.#keyOf(answer.id))) return;
     if (isStudyExchange(question, answer)) this.#open(answer.id);
   }
