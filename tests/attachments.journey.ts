@@ -37,15 +37,17 @@ test('files that cannot come along say why, and the question goes with the one t
 });
 
 test('of a temporary chat nothing is uploaded or stored', async ({ page }) => {
-  const { ask, send, thread } = chatOn(page);
+  const { composer, holds, send, thread } = chatOn(page);
   const stored: string[] = [];
   page.on('request', (request) => {
     const isStoring = /\/(resources|conversations)\b/.test(request.url());
     if (isStoring && request.method() !== 'GET') stored.push(request.url());
   });
+  await composer.fill('读读我的日记');
   await page.getByRole('button', { name: '临时对话' }).click();
   await attach(page, textFile('日记.txt', '今天不太开心'));
-  await ask('读读我的日记');
+  await holds('读读我的日记');
+  await send.click();
   await expect(thread.getByRole('blockquote').first()).toContainText('今天不太开心');
   await expect(send).toBeVisible();
 

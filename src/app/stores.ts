@@ -36,6 +36,8 @@ export type WindowToolbarContext = { kind: 'model' } | { kind: 'title'; label: s
 export interface WindowToolbarChat {
   initNewChat: () => void;
   onSaveTempChat: () => void;
+  /** The next chat is temporary, or no longer. A chat in which nothing was asked yet becomes that one. */
+  onModeChange: () => void;
   chatId: string | null;
   chatTitle: string | null;
   shareEnabled: boolean;

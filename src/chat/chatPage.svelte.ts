@@ -16,7 +16,7 @@ import {
   user,
   type WindowToolbarChat,
 } from '#app/stores.ts';
-import { mayChatTemporarily, mustChatTemporarily } from '#app/temporaryChat.ts';
+import { mayChatTemporarily, mustChatTemporarily, newChatAddress } from '#app/temporaryChat.ts';
 import { ChatSession, type ChatView } from '#chat/session/chatSession.svelte.ts';
 import { systemClock, type Clock } from '#chat/session/clock.ts';
 import { liveChats } from '#chat/session/liveChat.svelte.ts';
@@ -27,6 +27,7 @@ import {
   rememberModels,
 } from '#chat/session/modelChoice.ts';
 import { isNewChat, leftBehind } from '#chat/session/unsavedChats.ts';
+import { prepareNewChat } from '#conversations/frame/newChat.ts';
 
 export interface ChatPageView extends ChatView {
   /** The address names a model that is not there: opens the model picker with the name typed in. */
@@ -102,7 +103,7 @@ export class ChatPage implements OpenChat {
   }
   set id(id: string) {
     if (id === this.id) return;
-    if (!id) this.newChat();
+    if (!id) this.#leaveForNew();
     else if (this.embedded) void this.open(id);
     else void goto(`/dialogue/${id}`);
   }
@@ -223,9 +224,22 @@ export class ChatPage implements OpenChat {
 
   // Actions behind the chat menu, the top bar and the window toolbar
 
+  /** In no folder; a host's new chat stays in the host's. */
   newChat = () => {
+    if (!this.embedded) prepareNewChat();
+    this.#leaveForNew();
+  };
+
+  #leaveForNew() {
     if (this.embedded) this.startNew();
     else void goto('/');
+  }
+
+  #followMode = () => {
+    if (this.id || this.#hasBegun) return void goto(newChatAddress());
+    settleTemporaryMode();
+    this.session.composer.followMode();
+    if (!this.embedded) void goto(newChatAddress(), { replace: true, shallow: true });
   };
 
   saveTemporaryChat = async () => {
@@ -238,6 +252,7 @@ export class ChatPage implements OpenChat {
   readonly actions: WindowToolbarChat = $derived({
     initNewChat: this.newChat,
     onSaveTempChat: this.saveTemporaryChat,
+    onModeChange: this.#followMode,
     chatId: this.id || null,
     chatTitle: this.title || null,
     shareEnabled: this.#hasBegun,

@@ -1,11 +1,9 @@
 import { get, type Writable } from 'svelte/store';
-import { goto } from '$app/navigation';
 import {
   CHAT_INPUT_ID,
   COPY_RESPONSE_CLASS,
   DELETE_CHAT_BUTTON_ID,
   MESSAGE_PAIR_BUTTON_ID,
-  NEW_CHAT_BUTTON_ID,
   REGENERATE_RESPONSE_CLASS,
 } from '#app/anchors.ts';
 import { debugLog } from '#app/consoleGate.ts';
@@ -19,22 +17,14 @@ import {
   showSettings,
   showShortcuts,
   showSidebar,
-  temporaryChatEnabled,
-  user,
 } from '#app/stores.ts';
-import { mustChatTemporarily } from '#app/temporaryChat.ts';
+import { switchTemporaryMode } from '#app/temporaryChat.ts';
 import { isComposing } from '#base/composing.ts';
 
 const toggle = (store: Writable<boolean>) => store.update((on) => !on);
 const click = (id: string) => document.getElementById(id)?.click();
 const clickLast = (className: string) =>
   [...document.querySelectorAll<HTMLElement>(`.${className}`)].at(-1)?.click();
-
-async function startTemporaryChat() {
-  temporaryChatEnabled.update((on) => mustChatTemporarily(get(user)) || !on);
-  await goto('/');
-  setTimeout(() => click(NEW_CHAT_BUTTON_ID));
-}
 
 /** An open dialog answers Escape itself. */
 function closePanels() {
@@ -60,7 +50,7 @@ const ACTIONS: Partial<Record<ShortcutId, () => unknown>> = {
   openSettings: () => (get(showSettings) ? showSettings.set(false) : void showSettingsPanel()),
   showShortcuts: () => toggle(showShortcuts),
   closeModal: closePanels,
-  newTemporaryChat: () => void startTemporaryChat(),
+  newTemporaryChat: switchTemporaryMode,
   generateMessagePair: () => click(MESSAGE_PAIR_BUTTON_ID),
   regenerateResponse: regenerate,
 };

@@ -72,6 +72,18 @@ export class ComposerState {
     this.#cancelDraft = this.#session.clock.after(DRAFT_AFTER, () => this.#writeDraft());
   }
 
+  /** The chat has become a temporary one, of which nothing is kept, or is none any longer. */
+  followMode() {
+    if (this.#session.temporary) this.#dropDraft();
+    else this.keepDraft();
+  }
+
+  #dropDraft() {
+    this.#cancelDraft?.();
+    this.#cancelDraft = undefined;
+    removeComposerDraft(sessionStore, this.#session.id);
+  }
+
   /** Writes at once what still waits to be remembered. */
   flushDraft() {
     if (this.#cancelDraft) this.#writeDraft();
@@ -117,9 +129,7 @@ export class ComposerState {
 
   /** The message is on its way: text, files and draft are gone, the filters stay. */
   clear() {
-    this.#cancelDraft?.();
-    this.#cancelDraft = undefined;
-    removeComposerDraft(sessionStore, this.#session.id);
+    this.#dropDraft();
     this.prompt = '';
     this.files = [];
     void this.#session.view.setText?.('', { focus: false, processVariables: false });
