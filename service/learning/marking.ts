@@ -2,6 +2,8 @@ import type { Context } from 'hono';
 import { isRecord, textOf, type Visit } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import { askForJson, modelFor } from './asking.ts';
+import { plainAnswer } from './plainAnswer.ts';
+import { compareValues } from './sameValue.ts';
 
 /** An answer that somebody gave, beside the right one. */
 export interface GivenAnswer {
@@ -25,6 +27,7 @@ export const REASONS = {
   empty: '未作答',
   right: '答案匹配',
   wrongOption: '选项不匹配',
+  someOptions: '多选题部分匹配，建议教师复核',
   partly: '答案部分匹配，建议教师复核',
   wrong: '答案不匹配',
   unknown: '无标准答案，已给出待复核分',
@@ -32,29 +35,113 @@ export const REASONS = {
 
 const RIGHT: Mark = { share: 1, comment: REASONS.right, pending: false };
 const WRONG: Mark = { share: 0, comment: REASONS.wrong, pending: false };
+const WRONG_OPTION: Mark = { ...WRONG, comment: REASONS.wrongOption };
+/** In doubt, with the best guess. */
+const guess = (share: number): Mark => ({
+  share: Math.round(share * 10) / 10,
+  comment: share > 0 ? REASONS.partly : REASONS.wrong,
+  pending: true,
+});
 
-/** Marks by the right answer alone. Whoever says the same in other words needs a reader. */
-export function markAnswer({ answer, options = [], given }: GivenAnswer): Mark {
-  if (!given.trim()) return { share: 0, comment: REASONS.empty, pending: false };
+/** Marks by the right answer alone. What that can't decide is pending. */
+export function markAnswer({ question, answer, options = [], given }: GivenAnswer): Mark {
+  if (!given.trim()) return { ...WRONG, comment: REASONS.empty };
   if (!answer.trim()) return { share: 0.5, comment: REASONS.unknown, pending: true };
-  if (options.length) {
-    const isRight = optionOf(options, given) === optionOf(options, answer);
-    return isRight ? RIGHT : { ...WRONG, comment: REASONS.wrongOption };
-  }
-
-  const right = essenceOf(answer);
-  const said = essenceOf(given);
-  if (said === right) return RIGHT;
-  const [value, wanted] = [given, answer].map(numberIn);
-  if (wanted !== null && value !== null) {
-    const hasUnit = unitOf(given) && unitOf(answer);
-    return value === wanted && (!hasUnit || unitOf(given) === unitOf(answer)) ? RIGHT : WRONG;
-  }
-  const share = shareOf(right, said);
-  if (right.length <= 4 || share < 0.35)
-    return right.length <= 12 ? WRONG : { ...WRONG, pending: true };
-  return { share: Math.round(share * 10) / 10, comment: REASONS.partly, pending: true };
+  return options.length ? markChoice(options, answer, given) : markText(question, answer, given);
 }
+
+function markChoice(options: string[], answer: string, given: string): Mark {
+  if (given.trim() === answer.trim()) return RIGHT;
+  const [wanted, chosen] = [answer, given].map((text) => optionOf(options, text));
+  if (chosen < 0) return { ...WRONG_OPTION, pending: true };
+  if (wanted >= 0) return options[wanted] === options[chosen] ? RIGHT : WRONG_OPTION;
+  // Only one can be chosen, so nobody has all of them.
+  const several = lettersIn(answer).map((letter) => optionOf(options, letter));
+  if (!several.length) return { ...WRONG_OPTION, pending: true };
+  if (!several.includes(chosen)) return WRONG_OPTION;
+  return { share: 1 / several.length, comment: REASONS.someOptions, pending: true };
+}
+
+function markText(question: string, answer: string, given: string): Mark {
+  const [right, said] = [answer, given].map(plainAnswer);
+  if (right === said) return RIGHT;
+  if (truthOf(right) !== undefined && truthOf(said) !== undefined) {
+    return truthOf(right) === truthOf(said) ? RIGHT : WRONG;
+  }
+  // A "bad" is no list of options.
+  const letters = /[a-z]/.test(right) ? [] : lettersIn(right);
+  if (letters.length && lettersIn(said).length) return markLetters(letters, lettersIn(said));
+  const likeness = compareValues(right, said, question);
+  if (likeness === 'same') return RIGHT;
+  if (likeness === 'likely') return guess(1);
+  const blanks = markBlanks(question, right, said);
+  if (blanks) return blanks;
+  return likeness === 'different' ? WRONG : markWords(right, said);
+}
+
+/** B, or ACD: some questions have their options in their text. */
+const lettersIn = (text: string) =>
+  /^[A-H](?:[\s,，、;；]*[A-H])*$/.test(text.trim().toUpperCase())
+    ? [...new Set(text.toUpperCase().match(/[A-H]/g))]
+    : [];
+
+function markLetters(right: string[], said: string[]): Mark {
+  const found = right.filter((letter) => said.includes(letter)).length;
+  if (found === right.length && found === said.length) return RIGHT;
+  if (!found || right.length === 1) return WRONG;
+  return { share: said.length > found ? 0 : 0.5, comment: REASONS.someOptions, pending: true };
+}
+
+/** What is longer was written in words. */
+const LONGEST_LIST = 300;
+
+/** Several answers in one: (1) 6 N; (2) 4 N. */
+function markBlanks(question: string, right: string, said: string): Mark | undefined {
+  if (Math.max(right.length, said.length) > LONGEST_LIST) return;
+  const wanted = blanksIn(right);
+  const found = blanksIn(said);
+  const words = said.split(' ');
+  const given = found.length !== wanted.length && words.length === wanted.length ? words : found;
+  if (wanted.length < 2) return;
+  // Solutions of an equation have no order.
+  const isSet = /[±或]|\bor\b/.test(right);
+  const marks = wanted.map((part, at) => {
+    const candidates = isSet ? given : given.slice(at, at + 1);
+    const all = candidates.map((text) => markText(question, part, text));
+    return all.toSorted((one, other) => other.share - one.share)[0] ?? WRONG;
+  });
+  const share = marks.reduce((sum, mark) => sum + mark.share, 0) / wanted.length;
+  if (given.length === wanted.length && marks.every(({ pending }) => !pending)) {
+    if (share === 1) return RIGHT;
+    if (share === 0) return given.some((text) => wanted.includes(text)) ? guess(0) : WRONG;
+  }
+  return guess(share);
+}
+
+const blanksIn = (text: string) =>
+  text
+    .replace(/^(.*)±(.*)$/, '$1$2;$1-$2')
+    // Points and intervals stay whole.
+    .replaceAll(/\([^()]*,[^()]*\)/g, (point) => point.replaceAll(',', '\0'))
+    .split(/[;\n、]|,(?!\d{3}(?!\d))|(?:^|\s*)\(\d\)(?=\s*[^\s/)*^])|或|和|\s(?:or|and)\s/)
+    .map((part) => part.replaceAll('\0', ',').trim())
+    .filter(Boolean);
+
+function markWords(right: string, said: string): Mark {
+  const [wanted, given] = [right, said].map(wordsOf);
+  if (wanted === given || wanted === given.charAt(0).toLowerCase() + given.slice(1)) return RIGHT;
+  const isSpelled = wanted.toLowerCase() === given.toLowerCase();
+  if (isSpelled) return guess(0.5);
+  if (wanted.replaceAll(NO, '') === given.replaceAll(NO, '')) return WRONG;
+  const share = shareOf(wanted, given);
+  return guess(wanted.length <= 4 || share < 0.35 ? 0 : share);
+}
+
+/** Without what only separates words. */
+const wordsOf = (text: string) =>
+  text
+    .replaceAll(/(?<!\d)[\s,.;:!?"]+|[\s,.;:!?"]+(?!\d)/g, ' ')
+    .replaceAll(/(?<![a-z]) | (?![a-z])/gi, '');
 
 /** The same, with a model for what is answered in words. Without one, or if it fails, the rules stand. */
 export async function markAnswers(
@@ -98,39 +185,62 @@ ${JSON.stringify(task)}`,
   return marks;
 }
 
-/** Which option a text or a letter names. */
+const LETTERS = 'ABCDEFGH';
+const LABEL = /^\s*[(（]?([A-H])\s*(?:[.．、:：)）]\s*|$)/i;
+const withoutLabel = (text: string) => text.replace(LABEL, '').trim() || text.trim();
+
+/** From as it stands to what it says at least: a looser form counts only where a single option has it. */
+const FORMS: ((text: string) => string)[] = [
+  (text) => text.trim(),
+  plainAnswer,
+  (text) => plainAnswer(withoutLabel(text)),
+  (text) => plainAnswer(withoutLabel(text)).toLowerCase(),
+  (text) => wordsOf(plainAnswer(withoutLabel(text))).toLowerCase(),
+];
+
+/** The place of the option that a text or a letter names, or -1. */
 export function optionOf(options: string[], named: string) {
-  const texts = options.map((option) => essenceOf(option));
-  const wanted = essenceOf(named);
-  const [letter] = /^\s*[A-H](?=\s*(?:[.、:：)）]|$))/i.exec(named) ?? [''];
-  const byText = texts.indexOf(wanted);
-  return byText >= 0 || !letter ? byText : 'ABCDEFGH'.indexOf(letter.trim().toUpperCase());
+  const isLetter = !named.replace(LABEL, '').trim();
+  for (const form of FORMS) {
+    const wanted = form(named);
+    const places = options.flatMap((option, place) => (form(option) === wanted ? [place] : []));
+    const isOne = new Set(places.map((place) => options[place])).size === 1;
+    if (wanted && isOne) return places[0];
+    if (isLetter && form === plainAnswer) break;
+  }
+  const truths = options.map(truthOf);
+  if (truths.length === 2 && truths.includes(true) && truths.includes(false)) {
+    return truths.indexOf(truthOf(named));
+  }
+  const letter = LABEL.exec(named)?.[1].toUpperCase();
+  if (!letter) return -1;
+  const labels = options.map((option) => LABEL.exec(option)?.[1].toUpperCase());
+  const place = labels.every(Boolean) ? labels.indexOf(letter) : LETTERS.indexOf(letter);
+  return place < options.length ? place : -1;
 }
 
-/** What remains of an answer without its form: formulas, blanks, punctuation and case. */
-const essenceOf = (text: string) =>
-  text
-    .normalize('NFKC')
-    .toLowerCase()
-    .replace(/\\(?:text|mathrm|dfrac|frac|left|right|,|;| )/g, '')
-    .replace(/\\times/g, '×')
-    .replace(/−/g, '-')
-    .replace(/[\s$*{}\\"'“”‘’，,。．;；:：!！?？、()（）]+|\.(?!\d)/g, '');
+const TRUE = /^(?:t|true|yes|right|correct|正确|对|是|√|✓|✔)$/i;
+const FALSE = /^(?:f|false|no|wrong|incorrect|错误|错|不对|不正确|否|×|✗|✘|x)$/i;
 
-const numberIn = (text: string) => {
-  const [, value] = /^([-+]?\d+(?:\.\d+)?)[^\d]*$/.exec(essenceOf(text)) ?? [];
-  return value === undefined ? null : Number(value);
-};
-const unitOf = (text: string) => essenceOf(text).replace(/^[-+]?\d+(?:\.\d+)?/, '');
+function truthOf(text: string) {
+  const word = plainAnswer(withoutLabel(text));
+  return TRUE.test(word) || (FALSE.test(word) ? false : undefined);
+}
 
 const NO = /[不没无非未]|n't\b|\bnot?\b|\bnever\b/g;
 
 /** How much of the right answer is said, in pairs of signs. A "not" too many leaves little of it. */
 function shareOf(right: string, said: string) {
-  const pairs = (text: string) => [...text].slice(1).map((sign, at) => text[at] + sign);
-  const known = new Set(pairs(said));
-  const wanted = pairs(right);
+  const known = new Set(pairsIn(said));
+  const wanted = pairsIn(right);
   const share = wanted.filter((pair) => known.has(pair)).length / Math.max(1, wanted.length);
   const isTurned = (right.match(NO) ?? []).length !== (said.match(NO) ?? []).length;
   return isTurned ? share / 2 : share;
 }
+
+/** Each as one number: pages of text are compared in no time. */
+const pairsIn = (text: string) =>
+  Array.from(
+    { length: Math.max(0, text.length - 1) },
+    (_, at) => text.charCodeAt(at) * 65_536 + text.charCodeAt(at + 1),
+  );

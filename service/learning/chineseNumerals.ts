@@ -1,0 +1,31 @@
+const DIGITS = '零一二三四五六七八九';
+const UNITS: Record<string, number> = { 十: 10, 百: 100, 千: 1000 };
+const LARGE: Record<string, number> = { 万: 1e4, 亿: 1e8 };
+const NUMERAL =
+  /^(负?)(?:([零一二三四五六七八九十百千万亿]+)分之)?([零一二三四五六七八九十百千万亿]+)(?:点([零一二三四五六七八九]+))?([\u4e00-\u9fff]{0,2})$/;
+
+/** 三分之一 as 1/3, 九点八 as 9.8, 两个 as 2个. Whatever is more than a number stays as it is. */
+export function fromChineseNumeral(text: string) {
+  const [, minus, below, whole, decimals, counted = ''] =
+    NUMERAL.exec(text.replaceAll('两', '二').replaceAll('〇', '零')) ?? [];
+  if (!whole) return text;
+  const number = `${minus && '-'}${valueOf(whole)}${decimals ? `.${digitsOf(decimals)}` : ''}`;
+  return (below ? `${number}/${valueOf(below)}` : number) + counted;
+}
+
+const digitsOf = (text: string) => [...text].map((sign) => DIGITS.indexOf(sign)).join('');
+
+function valueOf(text: string) {
+  if (!/[十百千万亿]/.test(text)) return Number(digitsOf(text));
+  let [total, part, digit] = [0, 0, 0];
+  for (const sign of text) {
+    if (sign in UNITS) {
+      part += (digit || 1) * UNITS[sign];
+      digit = 0;
+    } else if (sign in LARGE) {
+      total = (total + part + digit) * LARGE[sign];
+      [part, digit] = [0, 0];
+    } else digit = DIGITS.indexOf(sign);
+  }
+  return total + part + digit;
+}

@@ -1,0 +1,102 @@
+import { expect, test } from 'vitest';
+import { markAnswer } from './marking.ts';
+
+type Row = [answer: string, given: string, verdict: 'right' | 'wrong' | 'teacher'];
+
+const verdictOn = (answer: string, given: string, options?: string[], question = '') => {
+  const { share, pending } = markAnswer({ question, options, answer, given });
+  return pending ? 'teacher' : share === 1 ? 'right' : share === 0 ? 'wrong' : share;
+};
+
+test.each<Row>([
+  // Mathematics
+  ['$\\frac{1}{2}$', '1/2', 'right'],
+  ['$\\frac{1}{2}$', '12', 'wrong'],
+  ['$\\dfrac12$', '0.5', 'right'],
+  ['$\\frac{1}{3}$', '三分之一', 'right'],
+  ['$\\frac{1}{3}$', '0.33', 'teacher'],
+  ['$1\\frac{1}{2}$', '1.5', 'right'],
+  ['$\\sqrt{2}$', '√2', 'right'],
+  ['$2\\sqrt{2}$', '√8', 'teacher'],
+  ['$x=3$', '3', 'right'],
+  ['x=3', 'y=3', 'teacher'],
+  ['$x_1=3, x_2=-1$', '3, -1', 'right'],
+  ['$x=3$ 或 $x=-1$', '-1或3', 'right'],
+  ['±3', '3', 'teacher'],
+  ['$-4$', '4', 'wrong'],
+  ['-4', '－4', 'right'],
+  ['1,000', '1000', 'right'],
+  ['50%', '0.5', 'right'],
+  ['20%', '20', 'teacher'],
+  ['3个', '三个', 'right'],
+  ['8', '2^3', 'teacher'],
+  ['$(x+1)(x-1)$', '(x-1)(x+1)', 'right'],
+  ['$(x+1)(x-1)$', 'x²-1', 'teacher'],
+  ['$2x+1$', '2(x+1)', 'wrong'],
+  ['$x>3$', 'x≥3', 'wrong'],
+  ['(3, 5)', '(5, 3)', 'wrong'],
+  ['1:2', '4:8', 'right'],
+  ['4:15', '8:30', 'wrong'],
+  // Physics and chemistry
+  ['2 N', '2', 'right'],
+  ['$10\\ \\text{N}$', '10N', 'right'],
+  ['10 N', '10 kg', 'wrong'],
+  ['9.8', '九点八', 'right'],
+  ['9.8 N/kg', '9.8 m/s²', 'teacher'],
+  ['1 m', '100 cm', 'teacher'],
+  ['84 m²', '84平方米', 'right'],
+  ['$2\\times10^{-4}\\ \\text{m}^3$', '2×10^-4 m^3', 'right'],
+  ['$2\\times10^{-4}$', '0.0002', 'right'],
+  ['(1) $6\\ \\text{N}$；(2) $4\\ \\text{N}$。', '6N，4N', 'right'],
+  ['(1) $6\\ \\text{N}$；(2) $4\\ \\text{N}$。', '（1）6 N （2）5 N', 'teacher'],
+  ['CO', 'Co', 'wrong'],
+  ['NaCl', 'NACL', 'teacher'],
+  ['CO₂', 'CO2', 'right'],
+  ['CO₂', 'H2O', 'wrong'],
+  // Chinese and English
+  ['增大', '变大', 'teacher'],
+  ['不变', '变', 'wrong'],
+  ['漂浮，等于', '漂浮 等于', 'right'],
+  ['正确', '√', 'right'],
+  ['D', 'b', 'wrong'],
+  ['ACD', 'd, a, c', 'right'],
+  ['ACD', 'AC', 'teacher'],
+  ['has written', ' Has  written. ', 'right'],
+  ["it's", 'its', 'teacher'],
+  ['Beijing', 'beijing', 'teacher'],
+  ['eat', 'tea', 'teacher'],
+  ['bad', 'dab', 'teacher'],
+  ['', '随便', 'teacher'],
+  ['B', ' ', 'wrong'],
+])('%s answered with %s: %s', (answer, given, verdict) =>
+  expect(verdictOn(answer, given)).toBe(verdict),
+);
+
+test.each<[options: string[], ...Row]>([
+  [['2x+1', '2(x+1)'], '2(x+1)', '2x+1', 'wrong'],
+  [['2x+1', '2(x+1)'], 'B', '2(x+1)', 'right'],
+  [['its', "it's"], "it's", 'its', 'wrong'],
+  [['$a-b^2$', '$(a-b)^2$'], '(a-b)²', '$(a-b)^2$', 'right'],
+  [['beijing', 'Beijing'], 'Beijing', 'beijing', 'wrong'],
+  [['Yes he is.', 'Yes, he is.'], 'yes, he is', 'Yes he is.', 'wrong'],
+  [['True', 'False'], 'F', 'False', 'right'],
+  [['正确', '错误'], '对', '错误', 'wrong'],
+  [['A. 3', 'B. 4'], '4', 'B. 4', 'right'],
+  [['A. 3', 'B. 4'], 'B', 'A. 3', 'wrong'],
+  [['上浮', '下沉'], '下沉', 'b', 'right'],
+  [['1', '2', '3'], 'AC', '3', 'teacher'],
+  [['1', '2', '3'], 'AC', '2', 'wrong'],
+  [['上浮', '下沉'], '悬浮', '下沉', 'teacher'],
+])('of %j, %s chosen as %s: %s', (options, answer, given, verdict) =>
+  expect(verdictOn(answer, given, options)).toBe(verdict),
+);
+
+test('long answers of a whole class hold nobody up', () => {
+  const answer = '漂浮时浮力等于重力，3 + 4 = 7；'.repeat(1000);
+  const given = Array.from({ length: 30 }, (_, at) =>
+    `${at}${answer.toLowerCase()}(((`.slice(0, 20_000),
+  );
+  const start = performance.now();
+  for (const text of given) markAnswer({ question: '', answer, given: text });
+  expect(performance.now() - start).toBeLessThan(1500);
+});
