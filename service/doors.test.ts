@@ -1,5 +1,6 @@
 import { request } from 'node:http';
 import { afterEach, expect, test, vi } from 'vitest';
+import type { Json } from './base/http.ts';
 import { startService } from './testService.ts';
 
 // Who is not let in: whoever guesses, comes under a foreign name, or stays after the session has ended.
@@ -89,9 +90,38 @@ test('the connection of a session closes when the session ends by itself', async
   expect(await gone).toBe('io server disconnect');
 });
 
-test('nobody reads a phone number digit by digit out of the search for people', async () => {
-  const student = service.as(await service.signIn('student'));
-  const found = async (query: string) =>
-    (await student.read('GET', `/people/search?query=${query}`)).total;
-  expect(await Promise.all(['138', '13800138000', '孙浩'].map(found))).toEqual([0, 1, 1]);
+test('people are found by what one knows of them, and show no address that one did not know', async () => {
+  const { memberships } = service.platform;
+  for (const place of memberships.all({ user_id: 'newcomer' })) memberships.delete(place.id);
+  const found = async (who: string, query: string) => {
+    const { users } = await service
+      .as(await service.signIn(who))
+      .read<{ users: Json[] }>('GET', `/people/search?query=${query}`);
+    return users.map(({ name, email }) => `${name} ${email}`);
+  };
+  const cases = [
+    // Digit by digit, or letter by letter, the search tells nothing.
+    ['student', '138', []],
+    ['student', 'principal@', []],
+    ['student', '13800138000', ['孙浩然 phone@phone.tarnis.local']],
+    // A school knows its own people by name, and whoever answers for them also by address.
+    ['student', '陈雨桐', ['陈雨桐 t***@tarnis.local']],
+    ['teacher', 'student@', ['李子墨 student@tarnis.local']],
+    ['principal', '陈雨桐', ['陈雨桐 teacher@tarnis.local']],
+    // Whoever has just signed up belongs to none.
+    ['newcomer', '子墨', []],
+    ['newcomer', '', ['Emma Zhao new@tarnis.local']],
+    ['newcomer', 'student@tarnis.local', ['李子墨 student@tarnis.local']],
+    ['admin', 'Zhao', ['Emma Zhao new@tarnis.local']],
+  ] as const;
+  for (const [who, query, people] of cases)
+    expect([who, query, await found(who, query)]).toEqual([who, query, people]);
+
+  const card = async (who: string) =>
+    (await service.as(await service.signIn(who)).read('GET', '/people/student')).email;
+  expect(await Promise.all(['newcomer', 'teacher', 'student'].map(card))).toEqual([
+    's***@tarnis.local',
+    'student@tarnis.local',
+    'student@tarnis.local',
+  ]);
 });

@@ -15,10 +15,11 @@ import { endAllAccess, endOtherSessions } from '../base/sessions.ts';
 import { isLastAdministrator, removePerson } from '../leaving.ts';
 import {
   cleanEmail,
-  cleanPhone,
   emailOf,
+  maskedContact,
   maskPhone,
   personByEmail,
+  personByPhone,
   requireEmail,
   requireFreeLogin,
   requirePassword,
@@ -27,6 +28,7 @@ import {
 import { keepPicture, picturePath, servePicture } from '../people/pictures.ts';
 import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';
+import { answersFor, findByName } from '../school/circle.ts';
 
 const PAGE_SIZE = 30;
 /** Characters that a person's settings may have: every search for people reads them all. */
@@ -53,6 +55,15 @@ export function people(platform: Platform) {
     return c.json(people.change(id, { [field]: value })[field]);
   };
 
+  /** Whoever doesn't answer for somebody learns no address that they haven't typed themselves. */
+  const cardFor = (c: Context<Visit>, person: Person, typed = '') => {
+    const isKnown =
+      !person.email ||
+      cleanEmail(typed) === person.email ||
+      answersFor(platform, c.var.person, person.id);
+    return { ...nameCardOf(person), ...(!isKnown && { email: maskedContact(person) }) };
+  };
+
   return new Hono<Visit>()
     .get('/:id/profile/image', signedIn, (c) => servePicture(c, platform, c.req.param('id')))
     .use(active)
@@ -73,21 +84,19 @@ export function people(platform: Platform) {
     })
 
     .get('/search', (c) => {
-      const { query, page } = c.req.query();
-      // Whose address it is could stand pages behind those whose addresses end alike.
-      const addressed = personByEmail(platform, query ?? '');
-      // A number is found whole: who tries its parts would read it digit by digit.
+      const { query = '', page } = c.req.query();
+      const { person } = c.var;
+      // Who knows the whole address or number finds anybody. Parts of them would tell the rest, sign by sign.
+      const addressed = personByEmail(platform, query) ?? personByPhone(platform, query);
       const found = addressed?.login_enabled
         ? [addressed]
-        : people
-            .all({ login_enabled: true })
-            .filter(
-              (person) => matches([person.name, person.email], query) || isPhoneOf(person, query),
-            );
-      return c.json({
-        users: pageOf(found, page, PAGE_SIZE).map(nameCardOf),
-        total: found.length,
-      });
+        : person.role === 'admin'
+          ? people
+              .all({ login_enabled: true })
+              .filter(({ name, email }) => matches([name, email], query))
+          : findByName(platform, person, query);
+      const users = pageOf(found, page, PAGE_SIZE).flatMap(({ id }) => people.get(id) ?? []);
+      return c.json({ users: users.map((one) => cardFor(c, one, query)), total: found.length });
     })
 
     .get('/', administrator, (c) => {
@@ -103,7 +112,7 @@ export function people(platform: Platform) {
 
     .get('/:id', (c) => {
       const person = people.get(c.req.param('id')) ?? notFound(c);
-      return c.json(c.var.person.role === 'admin' ? rowOf(person) : nameCardOf(person));
+      return c.json(c.var.person.role === 'admin' ? rowOf(person) : cardFor(c, person));
     })
 
     .post('/:id/update', administrator, async (c) =>
@@ -167,8 +176,6 @@ function matches(texts: string[], query = '') {
   const wanted = query.trim().toLowerCase();
   return texts.some((text) => text.toLowerCase().includes(wanted));
 }
-
-const isPhoneOf = ({ phone }: Person, query = '') => !!phone && cleanPhone(query) === phone;
 
 function sortPeople(list: Person[], column = 'created_at', direction = 'desc') {
   const field = SORTABLE.find((name) => name === column) ?? 'created_at';
