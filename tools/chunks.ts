@@ -77,6 +77,7 @@ export function chunks(): Plugin {
 
   // A file takes along what its modules import: the earlier stages choose first.
   const groups = stages.map((stage, place) => ({
+    debugName: stage,
     name: (id: string, graph: Graph) => (stageOf(id, graph) === stage ? stage : null),
     priority: stages.length - place,
   }));

@@ -10,6 +10,7 @@ import { reportCompletion } from '#chat/session/sending.ts';
 import { hasCompleteReasoning } from '#chat/session/textRhythm.ts';
 import { wholeAnswerText } from '#chat/session/wholeAnswer.ts';
 import type { ChatMessage, CompletionChunk } from '#chat/types.ts';
+import { copyToClipboard } from '#components/common/clipboard.ts';
 import { i18n } from '#locales/i18n.ts';
 
 /** Brings what arrives, on whatever way, into the answers of one chat. */
@@ -93,7 +94,7 @@ export class AnswerDelivery {
 
     const { responseAutoCopy, responseAutoPlayback } = get(settings);
     if (responseAutoCopy && session.onScreen)
-      void copy(stripDetailsBlocks(this.#textOf(answerId)).trim());
+      void copyToClipboard(stripDetailsBlocks(this.#textOf(answerId)).trim());
     if (responseAutoPlayback) session.view.readAloud?.(answerId);
     session.follow();
 
@@ -167,11 +168,6 @@ export function failureText(failure: unknown): string {
   const text = toErrorMessage(failure, NETWORK_PROBLEM_MESSAGE);
   const { detail } = asRecord(failure);
   return get(i18n).t(detail ? toErrorMessage(detail, text) : text);
-}
-
-async function copy(text: string) {
-  const { copyToClipboard } = await import('#components/common/clipboard.ts');
-  await copyToClipboard(text);
 }
 
 function vibrate() {

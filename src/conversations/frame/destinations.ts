@@ -1,6 +1,5 @@
 import BookOpenIcon from '@lucide/svelte/icons/book-open';
 import BookOpenTextIcon from '@lucide/svelte/icons/book-open-text';
-import ChartIcon from '@lucide/svelte/icons/chart-column';
 import ClipboardCheckIcon from '@lucide/svelte/icons/clipboard-check';
 import EarthIcon from '@lucide/svelte/icons/earth';
 import FileCheckIcon from '@lucide/svelte/icons/file-check';
@@ -20,6 +19,7 @@ import { latest } from '#base/latest.ts';
 import { asRecord } from '#base/records.ts';
 import { textKey } from '#base/textKey.ts';
 import type { IconComponent } from '#components/common/iconComponent.ts';
+import ChartBarIcon from '#components/common/icons/ChartBarIcon.svelte';
 import type { Tone } from '#components/common/tones.ts';
 import { loadFamilyChildrenCount } from '#family/childrenCount.ts';
 
@@ -102,7 +102,7 @@ export const DESTINATIONS = {
   'learning-report': {
     href: '/learning-report',
     label: textKey('Learning Report'),
-    icon: ChartIcon,
+    icon: ChartBarIcon,
     tone: 'lime',
   },
   practice: {
