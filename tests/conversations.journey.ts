@@ -1,5 +1,5 @@
 import { expect, test, type Locator, type Page } from '@playwright/test';
-import { signInNewcomer } from './chat.ts';
+import { chatOn, signInNewcomer } from './chat.ts';
 
 const API = '/tarnis/platform/v2';
 const sidebar = (page: Page) => page.getByRole('navigation', { name: '主导航' });
@@ -121,4 +121,66 @@ test('a search typed on shows what was asked last, however late the first answer
   await page.keyboard.press('Enter');
   await expect(page).toHaveURL(/\/dialogue\//);
   await expect(dialog).toBeHidden();
+});
+
+/** A chat with one question, on screen. */
+async function openAsked(page: Page, title: string) {
+  const asked = { id: 'q', parentId: null, childrenIds: [], role: 'user', content: `讲讲${title}` };
+  const history = { messages: { q: asked }, currentId: 'q' };
+  const chat = { title, history };
+  const stored = await page.request.post(`${API}/conversations/new`, { data: { chat } });
+  await page.goto(`/dialogue/${(await stored.json()).id}`);
+  await expect(page.getByText(asked.content)).toBeVisible();
+}
+
+test('on a phone a chat goes into a folder, is found there, and comes out again', async ({
+  page,
+}) => {
+  await page.setViewportSize({ width: 390, height: 844 });
+  await signInNewcomer(page);
+  await page.request.post(`${API}/collections/`, { data: { name: '期末复习' } });
+  await openAsked(page, '浮力');
+  const history = page.getByRole('dialog', { name: '对话历史' });
+  const folder = history.getByRole('button', { name: '期末复习' });
+  const chat = history.getByRole('link', { name: '浮力' });
+  const move = async (where: string) => {
+    await page.getByRole('button', { name: '对话菜单' }).click();
+    await page.getByRole('menuitem', { name: '移动到文件夹' }).click();
+    await page.getByRole('menuitem', { name: where }).click();
+    await expect(page.getByRole('menu')).toHaveCount(0);
+    await page.getByRole('button', { name: '对话历史' }).click();
+  };
+
+  await move('期末复习');
+  await expect(folder).toHaveAttribute('aria-expanded', 'true');
+  await chat.click();
+  await expect(history).toBeHidden();
+
+  await move('移出文件夹');
+  await folder.click();
+  await expect(folder).toHaveAttribute('aria-expanded', 'false');
+  await expect(chat).toBeVisible();
+});
+
+test('an archived chat says so, and who asks on in it has it back in the list', async ({
+  page,
+}) => {
+  await signInNewcomer(page);
+  await openAsked(page, '浮力');
+  await page.getByRole('button', { name: '对话菜单' }).click();
+  await page.getByRole('menuitem', { name: '归档' }).click();
+  await expect(page).toHaveURL('/');
+
+  await page.getByRole('button', { name: '搜索' }).first().click();
+  await page.getByRole('combobox').fill('archived:true');
+  await page.getByRole('option', { name: '浮力' }).click();
+  await expect(page.getByText('这段对话已归档')).toBeVisible();
+  await page.getByRole('button', { name: '对话菜单' }).click();
+  await expect(page.getByRole('menuitem', { name: '取消归档' })).toBeVisible();
+  await page.keyboard.press('Escape');
+
+  await chatOn(page).ask('那铁呢？');
+  await expect(page.getByText('这段对话已归档')).toBeHidden();
+  await page.getByRole('button', { name: '展开侧边栏' }).click();
+  await expect(sidebar(page).getByRole('link', { name: '浮力' })).toBeVisible();
 });

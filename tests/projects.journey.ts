@@ -23,8 +23,12 @@ test('a project has its own chats, asks before changes are lost, and goes with i
   await page.getByRole('button', { name: '保存', exact: true }).click();
   await expect(page.getByRole('heading', { name: '浮力笔记' })).toBeVisible();
 
-  await page.getByRole('button', { name: '创建项目对话' }).click();
-  await page.waitForURL('**/dialogue/*');
+  // Where nothing was asked yet, the same chat opens again.
+  for (let press = 1; press <= 2; press++) {
+    await page.goto(home);
+    await page.getByRole('button', { name: '创建项目对话' }).click();
+    await page.waitForURL('**/dialogue/*');
+  }
   const asked = page.waitForRequest(/chat\/completions/);
   await chatOn(page).ask('什么是浮力？');
   const { params } = (await asked).postDataJSON();

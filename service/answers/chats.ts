@@ -60,11 +60,14 @@ export function createChat(
 /** Takes over the fields sent and keeps the others. */
 export function saveChat(platform: Platform, { id, version }: Chat, fields: Json) {
   const content = platform.chatContents.get(id)?.chat ?? {};
+  const asksOn = hasNewQuestion(content.history, fields.history);
   keepAnswers(content.history, fields.history);
   platform.chatContents.put({ id, chat: { ...content, ...fields } });
   return platform.chats.change(id, {
     // Another title or tag is no reason to come first.
     ...(holdsMessages(fields) && { updated_at: now(), version: (version ?? 0) + 1 }),
+    // Nobody looks for a chat that goes on among those that were put aside.
+    ...(asksOn && { archived: false }),
     ...(textOf(fields.title) && { title: textOf(fields.title), named: true }),
   });
 }
@@ -76,8 +79,7 @@ export const holdsMessages = (fields: Json) => 'history' in fields || 'messages'
  * none of what was added once it was done, takes nothing away.
  */
 function keepAnswers(stored: unknown, sent: unknown) {
-  const before = isRecord(stored) && isRecord(stored.messages) ? stored.messages : {};
-  const after = isRecord(sent) && isRecord(sent.messages) ? sent.messages : {};
+  const [before, after] = [stored, sent].map(messagesOf);
   for (const [id, message] of Object.entries(after)) {
     const known = before[id];
     if (!isRecord(message) || !isRecord(known)) continue;
@@ -87,6 +89,16 @@ function keepAnswers(stored: unknown, sent: unknown) {
       Object.assign(message, known, { childrenIds: message.childrenIds });
     }
   }
+}
+
+const messagesOf = (history: unknown): Json =>
+  isRecord(history) && isRecord(history.messages) ? history.messages : {};
+
+function hasNewQuestion(stored: unknown, sent: unknown) {
+  const before = messagesOf(stored);
+  return Object.entries(messagesOf(sent)).some(
+    ([id, message]) => !before[id] && isRecord(message) && message.role === 'user',
+  );
 }
 
 /** Keeps the chat as it is now under an address that everybody may open. */

@@ -15,6 +15,8 @@ export interface ChatListItem {
   pinned?: boolean;
   archived?: boolean;
   folder_id?: string | null;
+  /** Counts how often its messages were saved. */
+  version?: number;
   /** The heading it stands under, in English: the view translates it. */
   time_range?: string;
 }

@@ -22,7 +22,7 @@ test('of the default wrongbooks the first stays, and each that holds mistakes', 
 });
 
 test('a user without a wrongbook gets one with a folder', async () => {
-  const calls = fakeService({}, { id: 'w1' }, { id: 'w1', folder_id: 'f1' });
+  const calls = fakeService({}, { id: 'w1', folder_id: 'deleted' }, { id: 'w1', folder_id: 'f1' });
   expect(await getOrCreateDefaultWrongbook()).toEqual({ id: 'w1', folder_id: 'f1' });
   expect(calls.map(({ method, url }) => `${method} ${url}`)).toEqual([
     'GET /corrections/',

@@ -158,7 +158,7 @@ export const updateWrongbook = (wrongbookId: string, changes: WrongbookForm) =>
 export const deleteWrongbook = (wrongbookId: string) =>
   corrections.remove(path`/corrections/${wrongbookId}`);
 
-/** Gives the wrongbook its chat folder, where it has none. */
+/** Gives the wrongbook its chat folder, where there is none any more. */
 export const ensureWrongbookFolder = (wrongbookId: string) =>
   corrections.post<Wrongbook>(path`/corrections/${wrongbookId}/ensure-folder`);
 
@@ -171,8 +171,8 @@ export async function getOrCreateDefaultWrongbook(
 ): Promise<Wrongbook | null> {
   let [wrongbook] = await listWrongbooks();
   if (!wrongbook?.id) wrongbook = await createWrongbook(defaults);
-  if (wrongbook?.id && !wrongbook.folder_id) wrongbook = await ensureWrongbookFolder(wrongbook.id);
-  return wrongbook?.id ? wrongbook : null;
+  // The one that it names may have been deleted since.
+  return wrongbook?.id ? ensureWrongbookFolder(wrongbook.id) : null;
 }
 
 // Mistakes

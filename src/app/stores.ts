@@ -41,6 +41,8 @@ export interface WindowToolbarChat {
   chatId: string | null;
   chatTitle: string | null;
   shareEnabled: boolean;
+  /** Where the chat lies. */
+  place?: Pick<ChatListItem, 'folder_id' | 'archived'> | null;
 }
 
 export const mobile = writable(false);

@@ -256,6 +256,7 @@ export class ChatPage implements OpenChat {
     chatId: this.id || null,
     chatTitle: this.title || null,
     shareEnabled: this.#hasBegun,
+    place: this.session.row,
   });
 }
 

@@ -79,9 +79,9 @@ export function cloneChat(chatId: string, title?: string): Promise<boolean> {
   }, textKey('Failed to clone chat'));
 }
 
-export async function moveChat(chatId: string, folderId: string): Promise<boolean> {
+/** null: out of its folder. */
+export async function moveChat(chatId: string, folderId: string | null): Promise<boolean> {
   const moved = await attempt(async () => {
-    if (!chatId || !folderId) throw t('Failed to move chat');
     placeChat(await updateChatFolderIdById(readSessionToken(), chatId, folderId));
   }, 'Failed to move chat');
   if (moved) toast.success(t('Chat moved successfully'));
@@ -157,6 +157,12 @@ export function archiveChatWithUndo(chatId: string): Promise<boolean> {
     });
   }, textKey('Failed to archive chat'));
 }
+
+export const unarchiveChat = (chatId: string): Promise<boolean> =>
+  attempt(async () => {
+    await switchChat(chatId, 'archived', false);
+    toast.success(t('The chat is in your list again'));
+  }, textKey('The chat is still archived. Try again.'));
 
 interface DeleteOptions {
   onRestore?: () => void;

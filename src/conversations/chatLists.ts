@@ -104,12 +104,19 @@ export async function initChatList() {
   await Promise.all([...lists].map((list) => list.reload()));
 }
 
+const listeners = new Set<(chat: ChatListItem) => void>();
+
+/** Hears of each chat that `placeChat` puts somewhere. */
+export const onChatPlaced = (listener: (chat: ChatListItem) => void) =>
+  void listeners.add(listener);
+
 /** Puts a chat where it belongs after it was saved, pinned, moved, archived, or any of these taken back. */
 export function placeChat(chat: ChatListItem | ConversationRow) {
   const { chat: content, ...row } = chat as ConversationRow;
   const title = row.title ?? content?.title ?? '';
   const listed = { ...row, title, time_range: chatTimeBucket(row.updated_at) };
   for (const list of lists) list.place(listed, content);
+  for (const hear of listeners) hear(listed);
   publish();
 }
 

@@ -1,37 +1,56 @@
 import { get } from 'svelte/store';
 import { goto } from '$app/navigation';
 import { getFolderById } from '#api/chatFolders.ts';
-import { createNewChat } from '#api/conversations.ts';
+import { createNewChat, getChatById, getChatListByFolderId } from '#api/conversations.ts';
 import { deleteProject, type Project } from '#api/portfolios.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import { folders, selectedFolder } from '#app/stores.ts';
-import { initChatList, placeChat } from '#conversations/chatLists.ts';
+import { asRecord } from '#base/records.ts';
+import { deleted } from '#components/common/deleteWithUndo.ts';
+import { deletionKey, initChatList, placeChat } from '#conversations/chatLists.ts';
 import { liesInside } from '#conversations/folders/folderList.ts';
 import { deletedProjects, projectList, projectPath } from '#projects/projectList.ts';
 import { buildProjectSystemPrompt } from '#projects/projectPrompts.ts';
 import { typeOf } from '#projects/projectTypes.ts';
 
-/** Starts a chat in the project's folder and opens it, for those who still wait for that. */
-export async function createProjectChat(project: Project, isAwaited: () => boolean) {
-  const { id, name, folder_id = null } = project;
+/** A chat of the project in which nobody has asked anything yet. */
+async function findUnused({ id, folder_id }: Project) {
   const token = readSessionToken();
+  const listed = folder_id ? await getChatListByFolderId(token, folder_id) : [];
+  for (const row of listed) {
+    // Whatever was said in a chat has counted its version up.
+    if (row.version !== 1 || get(deleted).has(deletionKey(row.id))) continue;
+    const found = await getChatById(token, row.id);
+    const { history, meta } = asRecord(found.chat);
+    if (!asRecord(history).currentId && asRecord(meta).project_id === id) return found;
+  }
+}
+
+function startChat(project: Project) {
+  const { id, name, folder_id = null } = project;
   const type = typeOf(project);
+  return createNewChat(
+    readSessionToken(),
+    {
+      title: name,
+      models: [],
+      history: { messages: {}, currentId: null },
+      params: { system: buildProjectSystemPrompt(type) },
+      meta: { kind: 'project', project_id: id, project_type: type || undefined },
+      tags: [],
+      files: [],
+      timestamp: Date.now(),
+    },
+    folder_id,
+  );
+}
+
+/** Opens a new chat in the project's folder, for those who still wait for that. */
+export async function createProjectChat(project: Project, isAwaited: () => boolean) {
+  const { folder_id } = project;
   const [row, folder] = await Promise.all([
-    createNewChat(
-      token,
-      {
-        title: name,
-        models: [],
-        history: { messages: {}, currentId: null },
-        params: { system: buildProjectSystemPrompt(type) },
-        meta: { kind: 'project', project_id: id, project_type: type || undefined },
-        tags: [],
-        files: [],
-        timestamp: Date.now(),
-      },
-      folder_id,
-    ),
-    folder_id ? getFolderById(token, folder_id).catch(() => null) : null,
+    findUnused(project).then((unused) => unused ?? startChat(project)),
+    folder_id ? getFolderById(readSessionToken(), folder_id).catch(() => null) : null,
   ]);
   placeChat(row);
   if (!isAwaited()) return;

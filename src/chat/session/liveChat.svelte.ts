@@ -15,6 +15,7 @@ import { StallWatchdog } from '#chat/session/stallWatchdog.ts';
 import { StoredChat } from '#chat/session/storedChat.svelte.ts';
 import type { ChatMessage, ConversationEvent, EventDialog } from '#chat/types.ts';
 import { toast } from '#components/common/toast.ts';
+import { onChatPlaced } from '#conversations/chatLists.ts';
 import { i18n } from '#locales/i18n.ts';
 
 /**
@@ -38,6 +39,7 @@ export interface ChatView {
 export const liveChats = new Map<string, LiveChat>();
 beforeSessionEnd(() => Promise.all([...liveChats.values()].map((chat) => chat.secure())));
 onSessionEnd(() => liveChats.clear());
+onChatPlaced((listed) => liveChats.get(listed.id)?.notePlace(listed));
 
 /** A chat with answers on their way: how they arrive, fall silent, are stopped and are left behind. */
 export class LiveChat extends StoredChat {

@@ -180,6 +180,13 @@ export class StoredChat {
     this.#noteStored(row, stored);
   }
 
+  /** The chat has been moved, or put aside. */
+  notePlace({ folder_id, archived }: Pick<ConversationRow, 'folder_id' | 'archived'>) {
+    const { row } = this;
+    if (row && (row.folder_id !== folder_id || row.archived !== archived))
+      this.row = { ...row, folder_id, archived };
+  }
+
   /** The row was read before the newest save. */
   protected isOutdated({ version = 0 }: ConversationRow): boolean {
     return version < this.#version;

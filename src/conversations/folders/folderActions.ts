@@ -22,6 +22,7 @@ import { toast } from '#components/common/toast.ts';
 import { attempt, leaveGoneChat } from '#conversations/chatActions.ts';
 import { initChatList } from '#conversations/chatLists.ts';
 import {
+  asShown,
   folderPages,
   freeFolderName,
   liesInside,
@@ -47,20 +48,14 @@ export const createFolder = (name: string): Promise<boolean> =>
     placeFolder(await createNewFolder(readSessionToken(), { name: free }));
   }, FAILED);
 
-/** The folder as the service has it. Whether it is open in the sidebar is known here first. */
-function takeOver(folder: ChatFolder) {
-  const shown = get(folders).find(({ id }) => id === folder.id) ?? folder;
-  placeFolder({ ...folder, is_expanded: shown.is_expanded });
-}
-
 /** Shows the change at once, and takes it back when it can't be stored. */
 async function changeFolder(folder: ChatFolder, fields: ChatFolderFields) {
   const meta = { ...folder.meta, ...fields.meta };
   placeFolder({ ...folder, ...fields, meta });
   try {
-    takeOver(await updateFolderById(readSessionToken(), folder.id, fields));
+    placeFolder(asShown(await updateFolderById(readSessionToken(), folder.id, fields)));
   } catch (failure) {
-    takeOver(folder);
+    placeFolder(asShown(folder));
     throw failure;
   }
   toast.success(t('Folder updated successfully'));
@@ -97,7 +92,7 @@ export async function openFolder(folder: ChatFolder) {
   void goto('/');
   try {
     const current = await readFolder(readSessionToken(), folder.id);
-    if (current) takeOver(current);
+    if (current) placeFolder(asShown(current));
   } catch (failure) {
     // The others are there as they were.
     if (!isGone(failure)) return;

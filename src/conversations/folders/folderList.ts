@@ -20,10 +20,16 @@ class FolderPages extends GrowingList<ChatFolder> {
     publish();
   }
 }
-export const folderPages = new FolderPages(async () => ({
-  items: get(config)?.capabilities?.folders ? await getFolders(readSessionToken()) : [],
-  hasMore: false,
-}));
+export const folderPages = new FolderPages(async () => {
+  const items = get(config)?.capabilities?.folders ? await getFolders(readSessionToken()) : [];
+  return { items: items.map(asShown), hasMore: false };
+});
+
+/** Whether a folder is open is known here first, and to the service once the person has settled. */
+export function asShown(folder: ChatFolder): ChatFolder {
+  const shown = folderPages.rows.find(({ id }) => id === folder.id) ?? folder;
+  return { ...folder, is_expanded: shown.is_expanded };
+}
 
 function publish() {
   folders.set(folderPages.rows.toSorted((a, b) => b.updated_at - a.updated_at));
