@@ -45,7 +45,7 @@ test('words outlive a second window, a lost network and a reload, and are handed
   await signIn(page, 'student');
   await page.goto(exam);
   // Nobody reads the paper before its time has begun.
-  await expect(page.getByText('第 2 题', { exact: true })).toBeVisible();
+  await expect(page.getByText('2 道题 · 1 道选择题 · 1 道简答题 · 15 分')).toBeVisible();
   await expect(page.getByText('为什么冰会浮在水面上')).toHaveCount(0);
   await page.getByRole('button', { name: '开始作答' }).click();
   await page.getByText('CO').click();
@@ -90,6 +90,29 @@ test('a paper whose time runs out without a network hands itself in afterwards',
   await expect(page.getByText('lower density')).toBeVisible();
 });
 
+test('a paper that is submitted on the phone tells the desk which words came too late', async ({
+  page,
+  browser,
+}) => {
+  const exam = await publishExam(browser, '两台设备');
+  await signIn(page, 'student');
+  await page.goto(exam);
+  await page.getByRole('button', { name: '开始作答' }).click();
+  await answerField(page).fill('冰的密度比水小');
+  await saved(page);
+
+  const phone = await (await browser.newContext()).newPage();
+  await signIn(phone, 'student');
+  await phone.goto(exam);
+  await phone.getByRole('button', { name: '交卷' }).click();
+  await expect(phone.getByText('满分 15 分')).toBeInViewport();
+
+  await answerField(page).fill('冰的密度比水小，所以浮起来');
+  await expect(page.getByText('这份试卷已经在别的页面或设备上交了。')).toBeVisible();
+  await page.reload();
+  await expect(page.getByText('冰的密度比水小，所以浮起来')).toBeVisible();
+});
+
 test('a teacher who looks at an exam leaves its papers alone, and marks them afterwards', async ({
   page,
   browser,
@@ -109,11 +132,21 @@ test('a teacher who looks at an exam leaves its papers alone, and marks them aft
 
   await page.getByRole('button', { name: '交卷' }).click();
   await expect(page.getByText('已交卷')).toBeVisible();
-  await teacher.getByRole('button', { name: '班级报告' }).click();
-  await teacher.getByRole('heading', { name: /^老师复核/ }).scrollIntoViewIfNeeded();
+  const showReport = async () => {
+    await teacher.getByRole('button', { name: '班级报告' }).first().click();
+    await expect(teacher.getByRole('heading', { name: '班级考试报告' })).toBeInViewport();
+  };
+  await showReport();
   const review = teacher.getByRole('article').filter({ hasText: '因为冰轻' });
   await review.getByLabel('得分').fill('7');
   await review.getByLabel('评语').fill('还要说到密度');
+  // A look at another exam takes nothing away.
+  await teacher.getByRole('button', { name: /勾股定理/ }).click();
+  await expect(teacher.getByRole('heading', { name: '勾股定理单元测验' })).toBeVisible();
+  await teacher.getByRole('button', { name: /两个人/ }).click();
+  await expect(teacher.getByRole('heading', { name: '两个人' })).toBeVisible();
+  await showReport();
+  await expect(review.getByLabel('评语')).toHaveValue('还要说到密度');
   await review.getByRole('button', { name: '保存复核' }).click();
   await expect(teacher.getByText('复核已保存')).toBeVisible();
   await page.reload();

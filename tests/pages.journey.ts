@@ -43,7 +43,7 @@ const pages: Visit[] = [
   {
     at: '/exam?id=exam-pythagoras',
     as: teacher,
-    first: (page) => page.getByRole('button', { name: '班级报告' }).click(),
+    first: (page) => page.getByRole('button', { name: '班级报告' }).first().click(),
     shows: '老师复核',
     opens: ['重命名考试'],
   },

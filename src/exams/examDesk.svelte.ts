@@ -11,6 +11,7 @@ import {
   startExamAttempt,
   updateExam,
   type Exam,
+  type ExamAttempt,
   type ExamDetail,
   type ExamSecurityPolicy,
 } from '#api/learning/exams.ts';
@@ -24,13 +25,20 @@ import { textKey } from '#base/textKey.ts';
 import { PageActions } from '#components/common/pageActions.svelte.ts';
 import { toast } from '#components/common/toast.ts';
 import { ExamClock } from '#exams/attempt/examClock.svelte.ts';
-import { ExamSitting } from '#exams/attempt/examSitting.svelte.ts';
+import { ExamSitting, isSubmitted } from '#exams/attempt/examSitting.svelte.ts';
+import { lateAnswers } from '#exams/attempt/unsentAnswers.ts';
 import { Proctoring } from '#exams/attempt/proctoring.svelte.ts';
-import { canShowAnswerRule, isAnswered, normalizeSecurityPolicy } from '#exams/record/rules.ts';
+import {
+  canShowAnswerRule,
+  isAnswered,
+  normalizeSecurityPolicy,
+  questionText,
+  startRefusal,
+} from '#exams/record/rules.ts';
 import { i18n } from '#locales/i18n.ts';
 
-/** Seconds until a paper whose time is up is handed in again, when the service couldn't be reached. */
-const AGAIN = 5;
+/** Milliseconds until a paper whose time is up is handed in again, when the service couldn't be reached. */
+const AGAIN = 5000;
 
 const SAVE_FIRST = textKey('上次自动保存失败，请先重试保存后再交卷。');
 
@@ -62,7 +70,7 @@ export class ExamDesk {
   sitting = $state.raw<ExamSitting>();
   isFullscreen = $state(false);
   /** What is asked before something happens. */
-  question = $state<'blank' | 'warnings' | 'leave' | 'leaveAnyway'>();
+  question = $state<'blank' | 'warnings' | 'again'>();
 
   readonly exam = $derived(this.detail?.exam);
   readonly questions = $derived(this.detail?.questions ?? []);
@@ -78,8 +86,22 @@ export class ExamDesk {
   readonly isWriting = $derived(this.sitting?.isInProgress === true);
   readonly examFocusMode = $derived(this.isWriting && !this.canManage);
   readonly latestSubmittedAttempt = $derived(
-    this.attempts.find(({ status, user_id }) => status === 'submitted' && user_id === this.#me),
+    // The one that was handed in a moment ago isn't among them yet.
+    [...(this.sitting ? [this.sitting.attempt] : []), ...this.attempts].find(
+      ({ status, user_id }) => status === 'submitted' && user_id === this.#me,
+    ),
   );
+  /** What the person wrote when their paper was in already. */
+  readonly lateAnswers = $derived(
+    this.exam && this.latestSubmittedAttempt && !this.isWriting
+      ? lateAnswers(this.#me, this.exam.id, this.latestSubmittedAttempt)
+      : {},
+  );
+  /** Before its time begins, nobody reads the paper. */
+  readonly isSealed = $derived(
+    !this.canManage && this.questions.length > 0 && !this.questions.some(questionText),
+  );
+  readonly startRefusal = $derived(this.detail && startRefusal(this.detail, this.clock.seconds));
   readonly answeredQuestionCount = $derived(
     this.questions.filter(({ id }) => isAnswered(this.sitting?.answers[id])).length,
   );
@@ -100,11 +122,14 @@ export class ExamDesk {
   /** Called with each exam that opens, to fill forms and empty reports. */
   onOpen: (detail: ExamDetail) => void = () => {};
   onSideLists: () => void = () => {};
-  onSubmitted: () => unknown = () => {};
+  /** A paper is in, and the page says so. */
+  onSubmitted: () => void = () => {};
 
   readonly #address: Address;
   readonly #read = latest(getExam);
+  /** On a clock that nobody sets. */
   #nextTry = 0;
+  #isEnding = false;
 
   constructor(address: Address) {
     this.#address = address;
@@ -189,9 +214,12 @@ export class ExamDesk {
     const own = attempts.filter(({ user_id }) => user_id === this.#me);
     const running = own.find(({ status }) => status === 'in_progress');
     const { sitting } = this;
+    const elsewhere = sitting?.isInProgress
+      ? own.find(({ id, status }) => id === sitting.attempt.id && status === 'submitted')
+      : undefined;
     if (sitting && sitting.attempt.id === running?.id) sitting.adopt(exam, running);
     else {
-      if (own.some(({ id }) => id === sitting?.attempt.id)) sitting?.discard();
+      if (elsewhere) sitting?.end(elsewhere);
       else void sitting?.close();
       this.sitting = running && this.#sit(exam, running);
     }
@@ -200,6 +228,9 @@ export class ExamDesk {
     this.detailLoading = false;
     if (detail.can_manage && !this.classrooms.length) void this.#loadSideLists();
     this.onOpen(detail);
+    if (!elsewhere) return;
+    this.tell('message', submittedElsewhere(elsewhere));
+    this.onSubmitted();
   }
 
   #sit(exam: Exam, attempt: ExamSitting['attempt']) {
@@ -212,12 +243,11 @@ export class ExamDesk {
       onSaveFailed: (failure) => {
         const error = toErrorMessage(failure, '') || 'unknown';
         this.proctoring.record(sitting, 'autosave_failed', 'Autosave failed', { error });
-        // Another page has handed it in.
-        if (failure instanceof Failure && failure.status === 409) void this.openExam(exam);
       },
       onSaveRecovered: () => {
         if (this.actions.error === SAVE_FIRST) this.actions.error = '';
       },
+      onSubmittedElsewhere: () => void this.openExam(exam),
     });
     return sitting;
   }
@@ -283,16 +313,20 @@ export class ExamDesk {
 
   // The person's own attempt
 
-  async startAttempt() {
+  /** Asks whoever has handed in a paper already; teachers only try it out. */
+  startAttempt() {
+    if (this.latestSubmittedAttempt && !this.canManage) this.question = 'again';
+    else return this.startAttemptNow();
+  }
+
+  async startAttemptNow() {
     const { selected } = this;
     if (!selected) return;
     await this.run(
       'start',
       async () => {
         if (this.watched.fullscreen_required && !document.fullscreenElement) {
-          await this.enterFullscreen().catch(() =>
-            toast.info(get(i18n).t('Fullscreen unavailable, you can still answer')),
-          );
+          await this.enterFullscreen();
         }
         await startExamAttempt(selected.id);
         await this.openExam(selected);
@@ -303,14 +337,19 @@ export class ExamDesk {
   }
 
   async enterFullscreen() {
-    await document.documentElement.requestFullscreen?.();
+    try {
+      await document.documentElement.requestFullscreen();
+    } catch {
+      // Phones have none for pages, others may refuse it.
+      toast.info(get(i18n).t('Fullscreen unavailable, you can still answer'));
+    }
     this.isFullscreen = Boolean(document.fullscreenElement);
   }
 
   /** The button for it, and "Retry". */
   async saveDraft() {
     await this.sitting?.saveDraft().catch((failure) => {
-      this.actions.fail(failure, textKey('Failed to save draft'));
+      if (!isSubmitted(failure)) this.actions.fail(failure, textKey('Failed to save draft'));
     });
   }
 
@@ -326,8 +365,10 @@ export class ExamDesk {
     } else await this.submitAttemptNow();
   }
 
-  submitAttemptNow = () =>
-    this.run('submit', () => this.#handIn(), textKey('Failed to submit exam'));
+  submitAttemptNow = async () => {
+    if (await this.run('submit', () => this.#handIn(), textKey('Failed to submit exam')))
+      this.onSubmitted();
+  };
 
   async #handIn() {
     const { sitting } = this;
@@ -342,36 +383,48 @@ export class ExamDesk {
       throw failure;
     }
     await this.openExam(sitting.exam);
-    await this.onSubmitted();
+    // The words of this page should have been in it.
+    const { latestSubmittedAttempt: paper } = this;
+    if (paper && Object.keys(this.lateAnswers).length) return submittedElsewhere(paper);
     return textKey('Exam submitted');
   }
 
   /** Each second: a paper whose time is up is handed in by itself, until the service has answered. */
   tick() {
-    this.clock.tick();
+    const hasLeapt = this.clock.tick();
     const { sitting } = this;
-    if (!sitting?.examExpired || sitting.isRefused || this.busy) return;
-    if (this.clock.seconds < this.#nextTry) return;
-    this.#nextTry = this.clock.seconds + AGAIN;
-    void this.autoSubmitOnExpiry(sitting);
+    if (!sitting?.isInProgress || sitting.isRefused || this.busy || this.#isEnding) return;
+    if (!sitting.examExpired) {
+      this.#nextTry = 0;
+      // Each save brings the service's time.
+      if (hasLeapt) void sitting.saveDraft(false).catch(() => {});
+    } else if (performance.now() >= this.#nextTry) {
+      this.#nextTry = performance.now() + AGAIN;
+      void this.autoSubmitOnExpiry(sitting);
+    }
   }
 
   async autoSubmitOnExpiry(sitting: ExamSitting) {
-    const saved = sitting.saveDraft(false).then(
-      () => true,
-      () => false,
-    );
+    this.#isEnding = true;
     try {
+      await sitting.saveDraft(false);
+      // This computer's clock was wrong, or the teacher has given more time.
+      if (!sitting.examExpired) return;
       const message = await this.#handIn();
       this.actions.clear();
       this.actions.message = message;
+      this.onSubmitted();
     } catch (failure) {
       // Each further try says the same until there is something new.
-      if (sitting.isRefused && (await saved)) {
+      if (sitting.isRefused) {
         this.actions.fail(
           textKey('Draft saved but the exam window is closed. Contact your teacher.'),
         );
-      } else this.actions.fail(failure, textKey('Failed to submit exam'));
+      } else if (!isSubmitted(failure)) {
+        this.actions.fail(failure, textKey('Failed to submit exam'));
+      }
+    } finally {
+      this.#isEnding = false;
     }
   }
 
@@ -380,6 +433,11 @@ export class ExamDesk {
     void this.sitting?.close();
   }
 }
+
+const submittedElsewhere = ({ submitted_by }: ExamAttempt) =>
+  submitted_by === 'service'
+    ? textKey('The time was up, and your saved answers were submitted.')
+    : textKey('This exam was submitted on another page or device.');
 
 /** The service takes no papers any more. Older ones say so in words alone. */
 const isClosed = (failure: unknown) =>

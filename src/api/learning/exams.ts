@@ -56,6 +56,8 @@ export interface ExamResultItem {
   score?: number;
   max_score?: number;
   comment?: string;
+  /** Until a teacher has looked at it, the mark of a pending one means nothing. */
+  review_status?: 'pending_review' | 'reviewed';
 }
 /** Answer texts by question id. */
 export type ExamAnswers = Record<string, string>;
@@ -66,9 +68,18 @@ export interface ExamAttempt {
   user_id?: string;
   started_at?: number;
   answers?: ExamAnswers;
+  /** What is sure of it so far. */
   score?: number;
+  max_score?: number;
+  /** Answers that wait for a teacher. */
+  pending_count?: number;
+  /** "service" when nobody handed it in before the time was up. */
+  submitted_by?: string;
+  /** Words that came once the paper was in. */
+  late_answers?: ExamAnswers;
   /** A value above 1e12 is in milliseconds. */
   updated_at?: number;
+  /** Without items, the marks of single questions are hidden. */
   result?: { items?: ExamResultItem[] };
   /** Now, as the service has it. */
   server_time?: number;
@@ -80,6 +91,8 @@ export interface ExamDetail {
   attempts?: ExamAttempt[];
   security_policy?: ExamSecurityPolicy;
   can_manage?: boolean;
+  /** Why this person can't begin an attempt now: "not_begun", "closed" or "answers_known". */
+  start_refusal?: string;
   /** Now, as the service has it. */
   server_time?: number;
 }
@@ -172,10 +185,14 @@ export interface ExamClassReport {
     status?: string;
     score?: number;
     max_score?: number;
-    review?: { score: number; comment?: string } | null;
+    /** By whom: the teacher's name. */
+    review?: { score: number; comment?: string; by?: string } | null;
     question?: string;
     answer?: string;
     reference_answer?: string;
+    late_answer?: string;
+    /** Names the mark as it was read. */
+    version?: string;
   }[];
   snapshots?: { id: string; title?: string; created_at: number }[];
 }
@@ -286,5 +303,6 @@ export const resolveExamProctorEvent = (
 export const reviewExamAnswer = (
   examId: string,
   answerId: string,
-  review: { score: number; comment?: string },
+  /** With the version that was read, a mark that a colleague has given meanwhile is refused with 409. */
+  review: { score: number; comment?: string; version?: string },
 ) => learning.post(path`/learning/exams/${examId}/answers/${answerId}/review`, review);

@@ -1,3 +1,6 @@
+/** Seconds between two looks at the clock, which happen each second, from which on something is wrong. */
+const LEAP = 10;
+
 /** The service's time on this page. The clocks of school computers are wrong by minutes. */
 export class ExamClock {
   /** Unix seconds, a new one each second. */
@@ -12,8 +15,11 @@ export class ExamClock {
 
   now = () => this.#deviceTime() + this.#ahead;
 
-  tick() {
+  /** Answers whether the device's clock was set, or slept: then only the service knows what time it is. */
+  tick(): boolean {
+    const before = this.seconds;
     this.seconds = this.now();
+    return Math.abs(this.seconds - before) > LEAP;
   }
 
   /** Called with each answer of the service that says what time it is. */

@@ -6,6 +6,7 @@ import {
   type ExamAttempt,
 } from '#api/learning/exams.ts';
 import { SLOW_NETWORK_MESSAGE } from '#api/errorText.ts';
+import { Failure } from '#api/failure.ts';
 import { wait } from '#base/idle.ts';
 import { textKey } from '#base/textKey.ts';
 import type { ExamClock } from '#exams/attempt/examClock.svelte.ts';
@@ -26,7 +27,13 @@ interface Sitting {
   onSaveFailed?: (failure: unknown) => void;
   /** After a failure, the answers are safe again. */
   onSaveRecovered?: () => void;
+  /** The paper was handed in on another page, or by the service. */
+  onSubmittedElsewhere?: () => void;
 }
+
+/** What the service says to answers of a paper that is in already. */
+export const isSubmitted = (failure: unknown) =>
+  failure instanceof Failure && failure.status === 409;
 
 /**
  * Somebody sits an exam: one attempt, from its first answer until it is handed in. What is written stays
@@ -49,6 +56,7 @@ export class ExamSitting {
   readonly #seconds = () => this.#clock.seconds;
   readonly #onSaveFailed: (failure: unknown) => void;
   readonly #onSaveRecovered: () => void;
+  readonly #onSubmittedElsewhere: () => void;
   /** Written here, and not confirmed by the service yet. */
   #written = $state.raw<Written>({});
   #timer: ReturnType<typeof setTimeout> | undefined;
@@ -70,6 +78,7 @@ export class ExamSitting {
     this.#clock = clock;
     this.#onSaveFailed = on.onSaveFailed ?? (() => {});
     this.#onSaveRecovered = on.onSaveRecovered ?? (() => {});
+    this.#onSubmittedElsewhere = on.onSubmittedElsewhere ?? (() => {});
     this.#unsent = new UnsentAnswers(personId, exam.id, attempt.id);
     this.exam = exam;
     this.attempt = attempt;
@@ -136,6 +145,10 @@ export class ExamSitting {
           : textKey('Autosaved');
     } catch (failure) {
       if (!this.isInProgress) return;
+      if (isSubmitted(failure)) {
+        this.#onSubmittedElsewhere();
+        throw failure;
+      }
       const isFirst = !this.autosaveFailed;
       this.autosaveFailed = true;
       this.draftStatus = textKey('Autosave failed');
@@ -178,11 +191,10 @@ export class ExamSitting {
     }
   }
 
-  /** It was handed in on another page: what is left here came too late. */
-  discard() {
+  /** It was handed in elsewhere. What is left here came too late; the device keeps it, to be told. */
+  end(submitted: ExamAttempt) {
     clearTimeout(this.#timer);
-    this.attempt = { ...this.attempt, status: 'submitted' };
-    this.#unsent.clear();
+    this.attempt = submitted;
   }
 
   /** The page is left: what waits for its turn is sent at once, and stays on the device if that fails. */

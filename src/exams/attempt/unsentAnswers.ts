@@ -1,4 +1,4 @@
-import type { WrittenAnswers } from '#api/learning/exams.ts';
+import type { ExamAnswers, ExamAttempt, WrittenAnswers } from '#api/learning/exams.ts';
 import { storeOf } from '#app/personalStore.ts';
 import { asRecord, parseJson } from '#base/records.ts';
 
@@ -43,6 +43,17 @@ export class UnsentAnswers {
     if (Object.keys(answers).length) this.#store.write(this.#name, JSON.stringify(answers));
     else this.clear();
   }
+}
+
+/** Words that a paper no longer took: those the service has kept, and those still on this device. */
+export function lateAnswers(
+  personId: string | undefined,
+  examId: string,
+  { id, answers = {}, late_answers = {} }: ExamAttempt,
+): ExamAnswers {
+  const unsent = asSent(new UnsentAnswers(personId, examId, id).read()).answers;
+  const late = Object.entries({ ...unsent, ...late_answers });
+  return Object.fromEntries(late.filter(([question, text]) => text && text !== answers[question]));
 }
 
 export const without = (answers: Written, sent: Written): Written =>

@@ -1,3 +1,4 @@
+import { get } from 'svelte/store';
 import {
   addExamQuestionsFromWrongbook,
   createExam,
@@ -18,7 +19,7 @@ import {
   generateExamPayload,
   publishFormState,
   publishPayload,
-  questionEditPayload,
+  questionChanges,
   questionEditState,
   securityPolicyPayload,
   toggleQuestionType,
@@ -28,6 +29,7 @@ import {
   type WizardForm,
 } from '#exams/record/forms.ts';
 import { normalizeSecurityPolicy } from '#exams/record/rules.ts';
+import { i18n } from '#locales/i18n.ts';
 
 export const CREATE_EXAM_STEPS = ['basic', 'questions', 'publish', 'preview'] as const;
 export type CreateExamStep = (typeof CREATE_EXAM_STEPS)[number];
@@ -68,13 +70,13 @@ export class ExamAuthoring {
   editingQuestionId = $state('');
   edited = $state(emptyWizardQuestion());
 
-  #unedited = $state('');
+  #unedited = $state(emptyWizardQuestion());
 
   /** Questions that no exam has yet, and a correction that isn't saved, would be lost with the page. */
   readonly hasUnsaved = $derived(
     this.paper.questions.length > 0 ||
       this.draft.question.trim() !== '' ||
-      (this.editingQuestionId !== '' && JSON.stringify(this.edited) !== this.#unedited),
+      (this.editingQuestionId !== '' && Object.keys(this.#corrections()).length > 0),
   );
 
   readonly #desk: ExamDesk;
@@ -113,6 +115,7 @@ export class ExamAuthoring {
     const { generator, paper, publishing } = this;
     if (!generator.title.trim()) return;
     const minutes = paper.duration || publishing.duration;
+    const wanted = Number(generator.count) || 0;
     const policy = securityPolicyPayload(this.policy);
     return this.#desk.run(
       'generate',
@@ -127,7 +130,13 @@ export class ExamAuthoring {
         } finally {
           this.generatingExam = false;
         }
-        return textKey('Exam generated for review. Check questions before publishing.');
+        const count = this.#desk.questions.length;
+        if (count >= wanted)
+          return textKey('Exam generated for review. Check questions before publishing.');
+        return get(i18n).t(
+          '{{count}} of {{wanted}} questions could be made from this source. Check them before publishing.',
+          { count, wanted },
+        );
       },
       textKey('Failed to generate exam'),
     );
@@ -209,19 +218,23 @@ export class ExamAuthoring {
 
   beginEditQuestion(question: ExamQuestion) {
     this.edited = questionEditState(question);
-    this.#unedited = JSON.stringify(this.edited);
+    this.#unedited = questionEditState(question);
     this.editingQuestionId = question.id;
+  }
+
+  #corrections() {
+    return questionChanges(this.#unedited, this.edited);
   }
 
   saveQuestionEdit() {
     const { selected } = this.#desk;
     const id = this.editingQuestionId;
     if (!selected || !id || !this.edited.question.trim()) return;
-    const question = questionEditPayload(this.edited);
+    const changes = this.#corrections();
     return this.#desk.run(
       'question',
       async () => {
-        await updateExamQuestion(selected.id, id, question);
+        await updateExamQuestion(selected.id, id, changes);
         this.editingQuestionId = '';
         await this.#desk.openExam(selected);
         return textKey('Question saved');

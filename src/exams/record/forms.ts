@@ -62,6 +62,17 @@ export const questionEditPayload = (form: QuestionForm): Omit<ExamQuestion, 'id'
   knowledge_points: splitLines(form.knowledgePoints),
 });
 
+/** Only what was corrected: a colleague may have put right the rest since the form was opened. */
+export function questionChanges(before: QuestionForm, after: QuestionForm): Partial<ExamQuestion> {
+  const known = questionEditPayload(before);
+  return Object.fromEntries(
+    Object.entries(questionEditPayload(after)).filter(
+      ([field, value]) =>
+        JSON.stringify(value) !== JSON.stringify(known[field as keyof typeof known]),
+    ),
+  );
+}
+
 /** A new question is worth something. */
 export const wizardQuestionPayload = (form: QuestionForm): Omit<ExamQuestion, 'id'> => ({
   ...questionEditPayload(form),

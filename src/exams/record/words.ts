@@ -1,4 +1,6 @@
+import type { ExamQuestion } from '#api/learning/exams.ts';
 import { textKeys } from '#base/textKey.ts';
+import type { Verdict } from '#exams/record/rules.ts';
 import type { Translator } from '#locales/translator.ts';
 
 type Translate = Translator['t'];
@@ -15,6 +17,7 @@ const STATUS_WORDS: string[] = textKeys([
   'Published',
   'In Progress',
   'Submitted',
+  'Marked',
   'Not Started',
   'Pending Review',
   'Reviewed',
@@ -38,6 +41,37 @@ export function questionTypeMeta(type: string | undefined, t: Translate) {
   const label = t(QUESTION_TYPES[type ?? 'short'] ?? QUESTION_TYPES.short);
   return { icon: label, label };
 }
+
+const TYPE_COUNTS = textKeys({
+  choice: '{{count}} multiple choice',
+  true_false: '{{count}} true or false',
+  blank: '{{count}} fill in the blank',
+  short: '{{count}} short answer',
+});
+/** What a paper consists of: how many questions of each type. */
+export const questionCounts = (questions: ExamQuestion[], t: Translate): string[] =>
+  Object.entries(TYPE_COUNTS).flatMap(([type, text]) => {
+    const count = questions.filter((question) => (question.type ?? 'short') === type).length;
+    return count ? [t(text, { count })] : [];
+  });
+
+const VERDICTS: Record<Verdict, string> = textKeys({
+  right: 'Correct',
+  partial: 'Partly correct',
+  wrong: 'Incorrect',
+  missing: 'Exam review - Not answered',
+  waiting: 'Waits for the teacher',
+});
+export const verdictLabel = (verdict: Verdict, t: Translate) => t(VERDICTS[verdict]);
+
+const START_REFUSALS: Record<string, string> = textKeys({
+  not_begun: 'The exam begins at {{time}}.',
+  closed: 'This exam is over.',
+  answers_known:
+    'You have submitted this exam and can see its answers, so you cannot take it again.',
+});
+export const startRefusalText = (refusal: string, time: string, t: Translate) =>
+  t(START_REFUSALS[refusal] ?? START_REFUSALS.closed, { time });
 
 /** The service gives its reasons as fixed Chinese sentences. */
 const EXAM_REVIEW_REASON_KEYS: Record<string, string> = textKeys({

@@ -1,0 +1,94 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Failure } from '#api/failure.ts';
+import { fakeStorage } from '#api/fakeService.ts';
+import {
+  autosaveExamAttempt,
+  getExam,
+  submitExamAttempt,
+  type ExamAttempt,
+  type ExamDetail,
+} from '#api/learning/exams.ts';
+import { user } from '#app/stores.ts';
+import { ExamDesk } from '#exams/examDesk.svelte.ts';
+
+vi.mock('#api/learning/exams.ts', { spy: true });
+vi.mock('#api/wrongbook.ts', { spy: true });
+
+/** What time it really is, in seconds; the computer's clock may say something else. */
+let time: number;
+let attempt: ExamAttempt;
+const now = () => ({ server_time: time });
+
+const exam = { id: 'e', title: 'Test', duration_minutes: 60 };
+const detail = (): ExamDetail => ({
+  exam,
+  questions: [{ id: 'q1', question: 'Why?', points: 5 }],
+  attempts: [{ ...attempt, ...now() }],
+  ...now(),
+});
+
+async function pass(seconds: number) {
+  time += seconds;
+  await vi.advanceTimersByTimeAsync(seconds * 1000);
+}
+
+async function sit() {
+  const desk = new ExamDesk({ wanted: () => 'e', forget() {} });
+  await desk.openExam(exam);
+  return desk;
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.clearAllMocks();
+  fakeStorage('localStorage');
+  fakeStorage('sessionStorage');
+  user.set({ id: 'student' } as never);
+  time = Date.now() / 1000;
+  attempt = { id: 'a', user_id: 'student', status: 'in_progress', started_at: time, answers: {} };
+  vi.mocked(getExam).mockImplementation(async () => detail());
+  vi.mocked(autosaveExamAttempt).mockImplementation(async () => ({ ...attempt, ...now() }));
+  vi.mocked(submitExamAttempt).mockImplementation(async () => {
+    attempt = { ...attempt, status: 'submitted', score: 5 };
+    return attempt;
+  });
+});
+afterEach(() => void vi.useRealTimers());
+
+test('a computer whose clock is set right hands nothing in before the time is up', async () => {
+  const desk = await sit();
+  await pass(60);
+  desk.tick();
+  vi.setSystemTime(Date.now() + 3_600_000);
+  desk.tick();
+  expect(desk.sitting?.examExpired).toBe(true);
+  await pass(1);
+  desk.tick();
+  expect([desk.sitting?.examExpired, desk.isWriting]).toEqual([false, true]);
+
+  // The other way round the page would show an hour that nobody has.
+  vi.setSystemTime(Date.now() - 3_600_000);
+  desk.tick();
+  await pass(1);
+  expect(desk.sitting?.countdownSeconds).toBe(3600 - 62);
+  expect(submitExamAttempt).not.toHaveBeenCalled();
+
+  await pass(3600);
+  desk.tick();
+  await pass(1);
+  expect(submitExamAttempt).toHaveBeenCalledOnce();
+  expect(desk.latestSubmittedAttempt?.score).toBe(5);
+});
+
+test('a paper that was submitted elsewhere says so, and which words came too late', async () => {
+  const desk = await sit();
+  vi.mocked(autosaveExamAttempt).mockRejectedValueOnce(new Failure('offline'));
+  desk.sitting?.setAnswer('q1', 'Because');
+  await pass(2);
+  attempt = { ...attempt, status: 'submitted', answers: { q1: 'Be' } };
+  vi.mocked(autosaveExamAttempt).mockRejectedValue(new Failure('Submitted', 409));
+  await pass(10);
+  expect([desk.isWriting, desk.actions.error]).toEqual([false, '']);
+  expect(desk.actions.message).toBe('This exam was submitted on another page or device.');
+  expect(desk.lateAnswers).toEqual({ q1: 'Because' });
+});
