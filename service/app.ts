@@ -51,11 +51,14 @@ import { identify } from './base/sessions.ts';
 import { Store } from './base/store.ts';
 import { Vault } from './base/vault.ts';
 import { client } from './client.ts';
+import { handInLatePapers } from './learning/examAttempts.ts';
 import type { Options, Platform } from './platform.ts';
 import { announceNotices, Realtime } from './realtime.ts';
 import { openCollections } from './records.ts';
 import { seed } from './seeds/seed.ts';
 import { Settings } from './settings.ts';
+
+const MINUTE = 60_000;
 
 /** The whole service, not listening yet. Without a data folder it lives in memory. */
 export async function createService(given: Partial<Options> = {}) {
@@ -94,6 +97,13 @@ export async function createService(given: Partial<Options> = {}) {
   platform.usage = new Usage(platform);
   const app = routes(platform);
   if (!platform.people.count()) await seed(platform);
+  const papers = setInterval(() => {
+    try {
+      handInLatePapers(platform);
+    } catch (error) {
+      console.error(error);
+    }
+  }, MINUTE);
 
   return {
     platform,
@@ -106,6 +116,7 @@ export async function createService(given: Partial<Options> = {}) {
       return `http://localhost:${(server.address() as AddressInfo).port}`;
     },
     async close() {
+      clearInterval(papers);
       platform.answers.stopAll();
       // Browsers keep theirs for a minute, and the server waits for all of them.
       const closing = platform.realtime.close();

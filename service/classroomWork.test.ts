@@ -27,7 +27,7 @@ test('a classroom counts what its students have done, and shows it to those who 
     student_count: 26,
     overdue_task_count: 1,
     task_completion_rate: 0.44,
-    average_exam_score: 74,
+    average_exam_score: 73,
   });
   const own = await student.read<Workspace>('GET', ROOM);
   expect(own.permissions).not.toContain(true);

@@ -74,22 +74,6 @@ test('a paper is read once its time has begun, its answers once it is handed in'
   });
 });
 
-test('a paper that comes too late is refused, and taken when its teacher gives more time', async () => {
-  const path = `${EXAM}/attempts/${(await other.read<Attempt>('POST', `${EXAM}/attempts`)).id}`;
-  const { settings } = platform.exams.get('exam-buoyancy')!;
-  const endsIn = (seconds: number) =>
-    platform.exams.change('exam-buoyancy', {
-      settings: { ...settings, ends_at: Date.now() / 1000 + seconds },
-    });
-  endsIn(-300);
-  const submit = () => other.send('POST', `${path}/submit`, { answers: {} });
-  expect((await submit()).status).toBe(410);
-  const saved = await other.send('POST', `${path}/autosave`, { answers: { 'buoyancy-q8': '6' } });
-  expect(saved.status).toBe(200);
-  endsIn(600);
-  expect(await (await submit()).json()).toMatchObject({ answers: { 'buoyancy-q8': '6' } });
-});
-
 test('each role sees and does its own', async () => {
   const exams = async (who: typeof student) =>
     (await who.read<{ id: string }[]>('GET', '/learning/exams')).map(({ id }) => id);
@@ -109,6 +93,168 @@ test('each role sees and does its own', async () => {
   }
   const paper = { title: '小测', questions: [], duration_minutes: 10 };
   expect((await teacher.send('POST', '/learning/exams', paper)).status).toBe(403);
+});
+
+test('a paper whose page sleeps through the end is handed in, and goes on when there is more time', async () => {
+  const { id } = await other.read<Attempt>('POST', `${EXAM}/attempts`);
+  const path = `${EXAM}/attempts/${id}`;
+  const save = (answers: Json) => other.send('POST', `${path}/autosave`, { answers });
+  await save({ 'buoyancy-q1': '在水中下沉的石块', 'buoyancy-q8': '6' });
+  const { settings } = platform.exams.get('exam-buoyancy')!;
+  const ends_at = Math.floor(Date.now() / 1000) - 300;
+  platform.exams.change('exam-buoyancy', { settings: { ...settings, ends_at } });
+  const filed = () =>
+    platform.mistakes.all({ owner: 'renew' }).some(({ meta }) => meta.attempt_id === id);
+
+  const [paper] = (await other.read<Detail>('GET', EXAM)).attempts;
+  expect(paper).toMatchObject({
+    status: 'submitted',
+    submitted_by: 'service',
+    score: 8,
+    submitted_at: ends_at,
+  });
+  // Whoever may still be given more time learns nothing of the answers.
+  expect(paper).not.toHaveProperty('result');
+  expect((await other.read<Detail>('GET', EXAM)).questions[0]).not.toHaveProperty('answer');
+  expect(filed()).toBe(false);
+  expect((await save({ 'buoyancy-q9': '5' })).status).toBe(409);
+  const late = { status: 'submitted', score: 8, late_answers: { 'buoyancy-q9': '5' } };
+  expect(await other.read('POST', `${path}/submit`, { answers: {} })).toMatchObject(late);
+
+  await teacher.read('POST', `${EXAM}/publish`, {
+    classroom_id: 'yunshan-8-3',
+    ends_at: ends_at + 900,
+  });
+  const [reopened] = (await other.read<Detail>('GET', EXAM)).attempts;
+  expect(reopened).toMatchObject({ status: 'in_progress', answers: { 'buoyancy-q9': '5' } });
+  expect(await other.read('POST', `${path}/submit`, { answers: {} })).toMatchObject({ score: 16 });
+  expect(filed()).toBe(true);
+});
+
+test('a question put right changes the marks of papers, but not those given by hand', async () => {
+  const admin = as(await signIn('admin'));
+  const questions = [
+    {
+      type: 'choice',
+      question: '$2(x+1)=$',
+      options: ['2x+1', '2x+2', '2x'],
+      answer: '2x+1',
+      points: 5,
+    },
+    { type: 'blank', question: '$3+1=$', answer: '5', points: 5 },
+    { type: 'blank', question: '$3-1=$', answer: '3', points: 5 },
+  ];
+  const form = { title: '改正', duration_minutes: 30, classroom_id: 'yunshan-8-3', questions };
+  const { id: exam } = await admin.read<{ id: string }>('POST', '/learning/exams', form);
+  const path = `/learning/exams/${exam}`;
+  await teacher.read('POST', `${path}/publish/yunshan-8-3`);
+  const [choice, sum, difference] = (await teacher.read<Detail>('GET', path)).questions.map(
+    ({ id }) => String(id),
+  );
+  const correct = (id: string, changes: Json) =>
+    teacher.read('PATCH', `${path}/questions/${id}`, changes);
+
+  const { id } = await student.read<Attempt>('POST', `${path}/attempts`);
+  const answer = (answers: Json, step = 'autosave') =>
+    student.read<Attempt>('POST', `${path}/attempts/${id}/${step}`, { answers });
+  await answer({ [choice]: '2x+2' });
+  // The typo is mended while the class writes, and a page that is still open sends the old text.
+  await correct(choice, { options: ['1+2x', '2+2x', '2x'] });
+  expect((await answer({ [sum]: '4' })).answers[choice]).toBe('2+2x');
+  const written = { [choice]: '2x+2', [sum]: '4', [difference]: '2' };
+  expect(await answer(written, 'submit')).toMatchObject({
+    score: 0,
+    answers: { [choice]: '2+2x' },
+  });
+
+  const review = (question: string, score: number, version?: string, who = teacher) =>
+    who.send('POST', `${path}/answers/${id}.${question}/review`, { score, comment: '', version });
+  const queue = async () =>
+    (
+      await teacher.read<{
+        review_queue: { answer_id: string; version: string; status: string }[];
+      }>('GET', `${path}/class-report`)
+    ).review_queue;
+  const row = (await queue()).find(({ answer_id }) => answer_id === `${id}.${difference}`)!;
+  expect(row.status).toBe('marked');
+  expect((await review(difference, 3, row.version)).status).toBe(200);
+  // Sent again, it is the same; from a colleague who has seen none of it, it isn't.
+  expect((await review(difference, 3, row.version)).status).toBe(200);
+  const refused = await review(difference, 1, row.version, admin);
+  expect([refused.status, await refused.text()]).toEqual([409, expect.stringMatching(/3 分/)]);
+
+  const mistakes = () =>
+    platform.mistakes.all({ owner: 'student' }).filter(({ meta }) => meta.attempt_id === id).length;
+  expect(mistakes()).toBe(3);
+  await correct(choice, { answer: '2+2x' });
+  await correct(sum, { answer: '4' });
+  await correct(difference, { answer: '2' });
+  const [paper] = (await student.read<Detail>('GET', path)).attempts;
+  expect(paper.result!.items.map(({ score }) => score)).toEqual([5, 5, 3]);
+  expect(mistakes()).toBe(1);
+});
+
+test('where answers are hidden, so are the marks of single questions until the exam has ended', async () => {
+  const path = '/learning/exams/exam-linear';
+  const publish = (fields: Json) =>
+    teacher.read<{ id: string }>('POST', `${path}/publish`, {
+      classroom_id: 'yunshan-8-3',
+      show_answer_after_submit: false,
+      ...fields,
+    });
+  await publish({ starts_at: null, ends_at: null });
+  const { questions } = platform.exams.get('exam-linear')!;
+  const sit = async (answers: Json) => {
+    const { id } = await student.read<Attempt>('POST', `${path}/attempts`);
+    return student.read<Attempt>('POST', `${path}/attempts/${id}/submit`, { answers });
+  };
+  const paper = await sit({ [questions[0].id]: questions[0].answer });
+  expect(paper.score).toBe(questions[0].points);
+  expect(paper).not.toHaveProperty('result');
+  expect(await student.read('GET', `${path}/report`)).toMatchObject({
+    question_stats: [],
+    weak_points: [],
+  });
+  const wrongbook = `${path}/attempts/${paper.id}/wrongbook`;
+  const [{ id: wrongbook_id }] = await student.read<{ id: string }[]>('GET', '/corrections');
+  expect((await student.send('POST', wrongbook, { wrongbook_id })).status).toBe(403);
+
+  // A blank second paper takes the first one's place nowhere.
+  await sit({});
+  const report = await teacher.read<{ students: Json[] }>('GET', `${path}/class-report`);
+  expect(report.students).toContainEqual(
+    expect.objectContaining({ id: 'student', score: paper.score }),
+  );
+
+  await publish({ ends_at: Date.now() / 1000 - 60 });
+  const ended = await student.read<Detail & { start_refusal: string }>('GET', path);
+  expect(ended.start_refusal).toBe('closed');
+  expect(ended.attempts[0].result!.items).toHaveLength(questions.length);
+  expect(ended.questions[0]).not.toHaveProperty('answer');
+});
+
+test('two classes have the same exam, and neither notices the other', async () => {
+  const admin = as(await signIn('admin'));
+  const { id: other_class } = await admin.read<{ id: string }>('POST', '/learning/classrooms', {
+    name: '另一个班',
+  });
+  const original = '/learning/exams/exam-pythagoras';
+  const before = (await student.read<Detail>('GET', original)).attempts;
+  const publish = () => admin.read<{ id: string }>('POST', `${original}/publish/${other_class}`);
+  const { id: copy } = await publish();
+  expect(copy).not.toBe('exam-pythagoras');
+  expect((await student.read<Detail>('GET', original)).attempts).toMatchObject(
+    before.map(({ id, score }) => ({ id, score })),
+  );
+  const report = await admin.read<Json>('GET', `/learning/exams/${copy}/class-report`);
+  expect(report.summary).toMatchObject({ submitted_count: 0 });
+
+  // Given once more after a correction, it is the same copy with the text of today.
+  await admin.read('PATCH', `/learning/exams/${copy}`, { status: 'draft' });
+  const [{ id: question }] = platform.exams.get('exam-pythagoras')!.questions;
+  await admin.read('PATCH', `${original}/questions/${question}`, { question: '改正了的题目' });
+  expect(await publish()).toMatchObject({ id: copy, status: 'published' });
+  expect(platform.exams.get(copy)!.questions[0].question).toBe('改正了的题目');
 });
 
 test('a mark given by hand reaches the student, and answered questions stay', async () => {
@@ -176,4 +322,12 @@ test('a paper outlives its classroom: who has sat it reads it, and nobody begins
   );
   expect((await student.send('POST', `${exam}/attempts`)).status).toBe(410);
   expect((await other.send('GET', exam)).status).toBe(404);
+
+  // Another class begins afresh.
+  const admin = as(await signIn('admin'));
+  const room = await admin.read<{ id: string }>('POST', '/learning/classrooms', { name: '新的班' });
+  const { id } = await admin.read<{ id: string }>('POST', `${exam}/publish/${room.id}`);
+  expect(id).not.toBe('exam-pressure');
+  expect(await admin.read('GET', `/learning/exams/${id}`)).toMatchObject({ attempts: [] });
+  expect((await student.read<Detail>('GET', exam)).attempts).toHaveLength(1);
 });

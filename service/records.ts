@@ -389,6 +389,9 @@ export interface ExamQuestion {
   analysis: string;
   points: number;
   knowledge_points: string[];
+  /** What an option reads now, by its former text: whoever chose it has chosen it still. */
+  renamed_options?: Record<string, string>;
+  updated_at?: number;
 }
 
 /** A paper. Its settings hold when a class sits it, for how long, and what is watched meanwhile. */
@@ -399,6 +402,8 @@ export interface Exam {
   description: string;
   status: 'draft' | 'published';
   classroom_id: string | null;
+  /** The exam of another class that this one was made from. */
+  copy_of?: string | null;
   duration_minutes?: number;
   settings: Json;
   questions: ExamQuestion[];
@@ -412,8 +417,10 @@ export interface ExamMark {
   score: number;
   max_score: number;
   comment: string;
-  /** Only a teacher can be sure of this mark. */
+  /** Only a teacher can be sure of this mark; until then its score is a guess that counts nowhere. */
   review_status?: 'pending_review' | 'reviewed';
+  /** Whoever marked it by hand. */
+  reviewed_by?: string;
 }
 
 export interface ExamAttempt {
@@ -427,8 +434,14 @@ export interface ExamAttempt {
   /** When each of them was written, in seconds. */
   written_at?: Record<string, number>;
   marks: ExamMark[];
+  /** What came after the paper was in. It doesn't count, but its teacher sees it. */
+  late_answers?: Record<string, string>;
   started_at: number;
   submitted_at: number | null;
+  /** The time was up while its page slept: the service has handed in what was saved. */
+  submitted_by?: 'service';
+  /** What went wrong goes to the notebook once its marks are shown. */
+  holds_mistakes?: boolean;
   updated_at: number;
 }
 
@@ -868,12 +881,13 @@ export function openCollections(store: Store) {
     }),
     exams: store.collection<Exam>('exams', {
       whose: [],
-      letsGoOf: { owner: 'people', classroom_id: 'classrooms' },
+      letsGoOf: { owner: 'people', classroom_id: 'classrooms', copy_of: 'exams' },
     }),
     examAttempts: store.collection<ExamAttempt>('examAttempts', {
       whose: ['user_id'],
       goesWith: { exam_id: 'exams' },
-      indexes: [['exam_id', 'user_id']],
+      letsGoOf: { 'marks[].reviewed_by': 'people' },
+      indexes: [['exam_id', 'user_id'], ['status']],
     }),
     proctorEvents: store.collection<ProctorEvent>('proctorEvents', {
       whose: ['user_id'],

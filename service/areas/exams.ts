@@ -17,53 +17,80 @@ import {
   type Visit,
 } from '../base/http.ts';
 import {
+  changeMarks,
+  correctQuestions,
+  currentOption,
+  fileHeldMistakes,
+  handIn,
+  handInLatePapers,
+  reopenPapers,
+} from '../learning/examAttempts.ts';
+import { examForClass } from '../learning/examCopies.ts';
+import {
   questionsFromNotebook,
   readPolicy,
   readExamQuestion,
   readSettings,
   writePaper,
 } from '../learning/examPapers.ts';
-import { classReport, examReport, proctorReport } from '../learning/examReports.ts';
+import { classReport, examReport, proctorReport, versionOf } from '../learning/examReports.ts';
 import {
   examsFor,
   isAnswered,
-  isLate,
-  markPaper,
   mayAuthor,
   mayManageExam,
   maySeeExam,
   mistakesIn,
   showsAnswers,
+  showsMarks,
 } from '../learning/exams.ts';
-import { collectMistakes, fileMistakes } from '../learning/mistakes.ts';
+import { fileMistakes } from '../learning/mistakes.ts';
 import { mine, permitted } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
-import type { Exam, ExamAttempt, ProctorEvent } from '../records.ts';
+import type { Exam, ExamAttempt, ExamMark, ExamQuestion, ProctorEvent } from '../records.ts';
 import { mayManage } from '../school/classrooms.ts';
-import { examTask, totalOf, withdrawExam } from '../school/classwork.ts';
+import { examTask, isBlank, isPending, totalOf, withdrawExam } from '../school/classwork.ts';
 
 const SEVERITIES = ['high', 'warning', 'info'];
 const MOST_EVENTS = 2000;
 
-const rowOf = ({ questions: _questions, owner: _owner, ...exam }: Exam) => exam;
+const rowOf = ({ questions: _questions, owner: _owner, copy_of: _original, ...exam }: Exam) => exam;
 
-const sealed = ({ id, type, points }: Omit<Exam['questions'][0], 'answer' | 'analysis'>) => ({
+const sealed = ({ id, type, points }: Pick<ExamQuestion, 'id' | 'type' | 'points'>) => ({
   id,
   type,
   points,
 });
+const describedQuestion = ({
+  renamed_options: _texts,
+  updated_at: _time,
+  ...question
+}: ExamQuestion) => question;
+
+/** What is only guessed so far is for the teacher. */
+const describedMark = ({ reviewed_by: _teacher, ...mark }: ExamMark, isTeacher: boolean) => {
+  const { score: _guess, comment: _reason, ...waiting } = mark;
+  return isPending(mark) && !isTeacher ? waiting : mark;
+};
 
 /** Countdowns run on this time, whatever the clock of a school computer says. */
-const describedAttempt = ({
-  marks,
-  is_trial: _trial,
-  written_at: _times,
-  ...attempt
-}: ExamAttempt) => ({
-  ...attempt,
-  server_time: Date.now() / 1000,
-  ...(attempt.status === 'submitted' && { score: totalOf(marks), result: { items: marks } }),
-});
+function describedAttempt(exam: Exam, attempt: ExamAttempt, isTeacher = false) {
+  const { marks, is_trial, written_at: _times, holds_mistakes: _held, ...shown } = attempt;
+  return {
+    ...shown,
+    server_time: Date.now() / 1000,
+    // Pages that are older read the questions again.
+    exam_updated_at: exam.updated_at,
+    ...(attempt.status === 'submitted' && {
+      score: totalOf(marks),
+      max_score: marks.reduce((sum, { max_score }) => sum + max_score, 0),
+      pending_count: marks.filter(isPending).length,
+      ...((isTeacher || is_trial || showsMarks(exam, attempt)) && {
+        result: { items: marks.map((mark) => describedMark(mark, isTeacher)) },
+      }),
+    }),
+  };
+}
 
 /** Papers, who sits them, and what came of it. */
 export function exams(platform: Platform) {
@@ -89,6 +116,11 @@ export function exams(platform: Platform) {
   };
   const ownAttempts = (c: Context<Visit>, exam: Exam) =>
     newestFirst(examAttempts.all({ exam_id: exam.id, user_id: c.var.person.id }));
+  /** What was saved of papers whose time is up counts before anybody reads them. */
+  const closed = (exam: Exam, which: Partial<ExamAttempt> = {}) => {
+    handInLatePapers(platform, { exam_id: exam.id, ...which });
+    return exam;
+  };
 
   const change = (exam: Exam, fields: Partial<Exam>) =>
     papers.change(exam.id, { ...fields, updated_at: now() });
@@ -129,9 +161,9 @@ export function exams(platform: Platform) {
   };
 
   function publish(c: Context<Visit>, classroom: string, form: Json) {
-    const exam = managed(c);
+    const given = managed(c);
     const classroom_id = classFor(c, classroom);
-    if (!exam.questions.length) {
+    if (!given.questions.length) {
       refuse(
         c,
         400,
@@ -139,20 +171,24 @@ export function exams(platform: Platform) {
         'This exam has no questions yet. Add some first.',
       );
     }
-    const settings = readSettings(form, exam.settings);
-    const [from, until] = [Number(settings.starts_at), Number(settings.ends_at)];
-    if (from && until && until <= from) {
-      refuse(c, 400, '结束时间要晚于开始时间。', 'The end time must be after the start time.');
-    }
-    const minutes = Number(form.duration_minutes ?? exam.duration_minutes);
-    const published = change(exam, {
-      status: 'published',
-      classroom_id,
-      settings,
-      ...(minutes >= 0 && { duration_minutes: minutes }),
+    return store.together(() => {
+      const exam = examForClass(platform, c.var.person, given, classroom_id);
+      const settings = readSettings(form, exam.settings);
+      const [from, until] = [Number(settings.starts_at), Number(settings.ends_at)];
+      if (from && until && until <= from) {
+        refuse(c, 400, '结束时间要晚于开始时间。', 'The end time must be after the start time.');
+      }
+      const minutes = Number(form.duration_minutes ?? exam.duration_minutes);
+      const published = change(exam, {
+        status: 'published',
+        classroom_id,
+        settings,
+        ...(minutes >= 0 && { duration_minutes: minutes }),
+      });
+      reopenPapers(platform, published);
+      examTask(platform, c.var.person, published);
+      return published;
     });
-    examTask(platform, c.var.person, published);
-    return published;
   }
 
   return (
@@ -187,22 +223,28 @@ export function exams(platform: Platform) {
       })
 
       .get('/:exam', (c) => {
-        const exam = seen(c);
+        const exam = closed(seen(c));
         const can_manage = manages(c, exam);
-        const own = ownAttempts(c, exam);
+        const own = ownAttempts(c, exam).map((paper) => fileHeldMistakes(platform, exam, paper));
         const isWriting = own.some(({ status }) => status === 'in_progress');
-        const hasSubmitted = own.some(({ status }) => status === 'submitted');
-        const knows = can_manage || (showsAnswers(exam) && hasSubmitted && !isWriting);
+        const hasMarks = own.some(
+          (paper) => paper.status === 'submitted' && showsMarks(exam, paper),
+        );
+        const knows = can_manage || (showsAnswers(exam) && hasMarks && !isWriting);
         const attempts = can_manage ? newestFirst(examAttempts.all({ exam_id: exam.id })) : own;
+        const start_refusal = can_manage || isWriting ? undefined : whyNoStart(exam, own);
         return c.json({
           id: exam.id,
           exam: rowOf(exam),
-          questions: exam.questions.map(({ answer, analysis, ...question }) => {
-            // Time begins with the attempt, and so does reading.
-            if (!can_manage && !own.length) return sealed(question);
-            return knows ? { ...question, answer, analysis } : question;
-          }),
-          attempts: attempts.map(describedAttempt),
+          questions: exam.questions
+            .map(describedQuestion)
+            .map(({ answer, analysis, ...question }) => {
+              // Time begins with the attempt, and so does reading.
+              if (!can_manage && !own.length) return sealed(question);
+              return knows ? { ...question, answer, analysis } : question;
+            }),
+          attempts: attempts.map((attempt) => describedAttempt(exam, attempt, can_manage)),
+          ...(start_refusal && { start_refusal }),
           security_policy: exam.settings.security_policy,
           can_manage,
           server_time: Date.now() / 1000,
@@ -258,10 +300,12 @@ export function exams(platform: Platform) {
         if (!known) return notFound(c);
         const edited = readExamQuestion(requireShortRecord(c, form, { ...known }), known);
         if (!edited.question) return incomplete(c);
-        change(exam, {
-          questions: exam.questions.map((question) => (question === known ? edited : question)),
-        });
-        return c.json(edited);
+        correctQuestions(
+          platform,
+          exam,
+          exam.questions.map((question) => (question === known ? edited : question)),
+        );
+        return c.json(describedQuestion(edited));
       })
       .delete('/:exam/questions/:question', (c) => {
         const exam = managed(c);
@@ -275,7 +319,13 @@ export function exams(platform: Platform) {
             'Students have answered this question, so it cannot be deleted.',
           );
         }
-        change(exam, { questions: exam.questions.filter((known) => known !== question) });
+        store.together(() => {
+          change(exam, { questions: exam.questions.filter((known) => known !== question) });
+          for (const { id, marks } of examAttempts.all({ exam_id: exam.id })) {
+            const others = marks.filter(({ question_id }) => question_id !== question.id);
+            if (others.length < marks.length) examAttempts.change(id, { marks: others });
+          }
+        });
         return c.json(true);
       })
       .patch('/:exam/security-policy', async (c) => {
@@ -293,16 +343,17 @@ export function exams(platform: Platform) {
       })
 
       .post('/:exam/attempts', (c) => {
-        const exam = seen(c);
+        const exam = closed(seen(c), { user_id: c.var.person.id });
         const own = ownAttempts(c, exam);
         // Two windows that start at once sit the same paper.
         const running = own.find(({ status }) => status === 'in_progress');
-        if (running) return c.json(describedAttempt(running));
+        if (running) return c.json(describedAttempt(exam, running));
         const is_trial = manages(c, exam);
         if (!is_trial) mayStart(c, exam, own);
         const started_at = now();
         return c.json(
           describedAttempt(
+            exam,
             examAttempts.put({
               id: randomUUID(),
               exam_id: exam.id,
@@ -318,37 +369,32 @@ export function exams(platform: Platform) {
           ),
         );
       })
-      // Also when the time is up: a teacher who gives more of it finds everything here.
+      // Also once the paper is in: what comes too late isn't lost.
       .post('/:exam/attempts/:attempt/autosave', async (c) => {
         const sent = await bodyOf(c);
-        const exam = seen(c);
+        const exam = closed(seen(c), { user_id: c.var.person.id });
         const attempt = attemptIn(c, exam);
         if (!isRecord(sent.answers)) return incomplete(c);
-        if (attempt.status === 'submitted') return alreadySubmitted(c);
-        return c.json(describedAttempt(save(c, exam, attempt, sent)));
+        const saved = save(c, exam, attempt, sent);
+        if (saved.status === 'submitted') {
+          refuse(c, 409, '这份试卷已经交了。', 'This exam has been submitted.');
+        }
+        return c.json(describedAttempt(exam, saved));
       })
       .post('/:exam/attempts/:attempt/submit', async (c) => {
         const sent = await bodyOf(c);
-        const exam = seen(c);
+        const exam = closed(seen(c), { user_id: c.var.person.id });
         const attempt = attemptIn(c, exam);
-        // The answer to the first try was lost on the way.
-        if (attempt.status === 'submitted') return c.json(describedAttempt(attempt));
         if (!isRecord(sent.answers)) return incomplete(c);
-        if (!attempt.is_trial && isLate(exam, attempt)) {
-          refuse(c, 410, '考试时间已经结束，不能再交卷。', 'This exam is closed.');
-        }
         const saved = save(c, exam, attempt, sent);
-        const submitted = store.together(() => {
-          const marks = markPaper(exam, saved.answers);
-          const paper = examAttempts.change(attempt.id, {
-            status: 'submitted',
-            marks,
-            submitted_at: now(),
-          });
-          if (!paper.is_trial) collectMistakes(platform, c.var.person, mistakesIn(exam, paper));
-          return paper;
-        });
-        return c.json(describedAttempt(submitted));
+        // The answer to the first try was lost on the way, or the service was first.
+        if (saved.status === 'submitted') return c.json(describedAttempt(exam, saved));
+        return c.json(
+          describedAttempt(
+            exam,
+            store.together(() => handIn(platform, exam, saved)),
+          ),
+        );
       })
       .post('/:exam/attempts/:attempt/proctor-events', async (c) => {
         const { events } = await bodyOf(c);
@@ -383,22 +429,32 @@ export function exams(platform: Platform) {
         const exam = seen(c);
         const attempt = attemptIn(c, exam);
         const notebook = mine(c, notebooks, textOf(wrongbook_id));
+        if (!showsMarks(exam, attempt)) {
+          refuse(
+            c,
+            403,
+            '每道题的得分还没有公布，暂时不能保存错题。',
+            'The marks of single questions are not out yet, so wrong answers cannot be saved.',
+          );
+        }
         const { created } = fileMistakes(platform, notebook, mistakesIn(exam, attempt));
         return c.json({ created_count: created.length });
       })
 
       .get('/:exam/report', (c) => {
-        const exam = seen(c);
-        const hasSubmitted = ownAttempts(c, exam).some(({ status }) => status === 'submitted');
-        if (!hasSubmitted && !manages(c, exam)) {
+        const exam = closed(seen(c));
+        const own = ownAttempts(c, exam).filter(({ status }) => status === 'submitted');
+        if (!own.length && !manages(c, exam)) {
           refuse(c, 403, '交卷以后才能看报告。', 'You can see the report once you have submitted.');
         }
-        return c.json(examReport(platform, exam));
+        const report = examReport(platform, exam);
+        const knows = manages(c, exam) || own.some((paper) => showsMarks(exam, paper));
+        return c.json(knows ? report : { ...report, weak_points: [], question_stats: [] });
       })
-      .get('/:exam/class-report', (c) => c.json(classReport(platform, managed(c))))
+      .get('/:exam/class-report', (c) => c.json(classReport(platform, closed(managed(c)))))
       .post('/:exam/class-report/snapshots', async (c) => {
         const { title } = await bodyOf(c);
-        const exam = managed(c);
+        const exam = closed(managed(c));
         const { snapshots: _others, ...report } = classReport(platform, exam);
         const { report: _report, ...snapshot } = examSnapshots.put({
           id: randomUUID(),
@@ -423,7 +479,7 @@ export function exams(platform: Platform) {
         );
       })
       .post('/:exam/answers/:answer/review', async (c) => {
-        const { score, comment } = await bodyOf(c);
+        const { score, comment, version } = await bodyOf(c);
         const exam = managed(c);
         const [attemptId, ...rest] = c.req.param('answer').split('.');
         const attempt = examAttempts.get(attemptId);
@@ -443,23 +499,46 @@ export function exams(platform: Platform) {
           score: given,
           comment: requireShort(c, 'text', comment).trim(),
           review_status: 'reviewed' as const,
+          reviewed_by: c.var.person.id,
         };
+        if (version !== undefined && version !== versionOf(mark)) {
+          // Unless this is the same once more, because its answer was lost.
+          if (versionOf(reviewed) !== versionOf(mark)) markedMeanwhile(c, mark);
+        }
         const marks = attempt.marks.map((known) => (known === mark ? reviewed : known));
-        examAttempts.change(attempt.id, { marks });
-        return c.json(reviewed);
+        store.together(() => changeMarks(platform, exam, attempt, marks));
+        return c.json({ ...describedMark(reviewed, true), version: versionOf(reviewed) });
       })
   );
 
+  function markedMeanwhile(
+    c: Context,
+    { score, review_status, reviewed_by = '' }: ExamMark,
+  ): never {
+    if (review_status !== 'reviewed') {
+      refuse(
+        c,
+        409,
+        '这道题或它的答案刚刚改过，请看过以后再评分。',
+        'This question or its answer has changed meanwhile. Look at it again before you mark it.',
+      );
+    }
+    const name = platform.people.get(reviewed_by)?.name;
+    return refuse(
+      c,
+      409,
+      `${name ?? '另一位老师'}刚刚给这道题评了 ${score} 分，你的评分没有保存。`,
+      `${name ?? 'Another teacher'} has marked this answer meanwhile: ${score} points. Your mark was not saved.`,
+    );
+  }
+
   function mayStart(c: Context<Visit>, exam: Exam, own: ExamAttempt[]) {
-    const { starts_at, ends_at } = exam.settings;
-    if (Number(starts_at) > now()) {
+    const reason = whyNoStart(exam, own);
+    if (reason === 'not_begun') {
       refuse(c, 403, '考试还没有开始。', 'This exam has not started yet.');
     }
-    const isOver = Number(ends_at) && Number(ends_at) <= now();
-    if (isOver || !exam.classroom_id) {
-      refuse(c, 410, '考试时间已经结束。', 'This exam is closed.');
-    }
-    if (showsAnswers(exam) && own.length) {
+    if (reason === 'closed') refuse(c, 410, '考试时间已经结束。', 'This exam is closed.');
+    if (reason === 'answers_known') {
       refuse(
         c,
         409,
@@ -471,38 +550,57 @@ export function exams(platform: Platform) {
 
   /**
    * Each page sends what was written there. Of two texts for one question the newer one stays. One that is too long
-   * is refused once the others are kept.
+   * is refused once the others are kept. What comes after the paper is in lies beside it.
    */
-  function save(c: Context, exam: Exam, { id, answers, written_at = {} }: ExamAttempt, sent: Json) {
+  function save(c: Context, exam: Exam, attempt: ExamAttempt, sent: Json) {
+    const { id, answers, late_answers, status, written_at = {} } = attempt;
     const changes = recordOf(sent.answers);
     const times = recordOf(sent.written_at);
     const at = Date.now() / 1000;
-    const merged = { ...answers };
-    const mergedAt = { ...written_at };
     const texts = exam.questions.flatMap((question) => {
       const text = changes[question.id];
       const time = Math.min(at, Number(times[question.id]) || at);
       const isNewer = typeof text === 'string' && time >= (written_at[question.id] ?? 0);
-      return isNewer ? [{ id: question.id, text, time }] : [];
+      return isNewer ? [{ id: question.id, text: currentOption(question, text), time }] : [];
     });
-    for (const { id: question, text, time } of texts) {
-      if (!isShort('text', text)) continue;
-      merged[question] = text;
-      mergedAt[question] = time;
+    const short = texts.filter(({ text }) => isShort('text', text));
+    const written = Object.fromEntries(short.map((entry) => [entry.id, entry.text]));
+    let saved = attempt;
+    if (status === 'in_progress') {
+      saved = examAttempts.change(id, {
+        answers: { ...answers, ...written },
+        written_at: {
+          ...written_at,
+          ...Object.fromEntries(short.map((entry) => [entry.id, entry.time])),
+        },
+        updated_at: now(),
+      });
+    } else {
+      const late = Object.entries(written).filter(
+        ([question, text]) =>
+          text.trim() && text !== answers[question] && !late_answers?.[question],
+      );
+      if (late.length) {
+        const all = { ...late_answers, ...Object.fromEntries(late) };
+        saved = examAttempts.change(id, { late_answers: all });
+      }
     }
-    const saved = examAttempts.change(id, {
-      answers: merged,
-      written_at: mergedAt,
-      updated_at: now(),
-    });
     for (const { text } of texts) requireShort(c, 'text', text);
     return saved;
   }
-
-  function alreadySubmitted(c: Context): never {
-    return refuse(c, 409, '这份试卷已经交了。', 'This exam has been submitted.');
-  }
 }
 
+/** Why somebody can't begin an exam now, if they can't. */
+function whyNoStart(exam: Exam, own: ExamAttempt[]) {
+  const { starts_at, ends_at } = exam.settings;
+  if (Number(starts_at) > now()) return 'not_begun';
+  if (!exam.classroom_id || (Number(ends_at) && Number(ends_at) <= now())) return 'closed';
+  return showsAnswers(exam) && own.length ? 'answers_known' : undefined;
+}
+
+/** A blank paper doesn't hide the one that counts. */
 const newestFirst = (attempts: ExamAttempt[]) =>
-  attempts.toSorted((one, other) => other.started_at - one.started_at);
+  attempts.toSorted(
+    (one, other) =>
+      Number(isBlank(one)) - Number(isBlank(other)) || other.started_at - one.started_at,
+  );

@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import type { Context } from 'hono';
-import { type Json, refuse, textOf, type Visit } from '../base/http.ts';
+import { type Json, now, refuse, textOf, type Visit } from '../base/http.ts';
 import { mayUse, mine, permitted } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import type { Exam, ExamQuestion, Notebook } from '../records.ts';
+import { withRenamedOptions } from './examAttempts.ts';
 import { optionsOf, questionKey, questionOf } from './mistakes.ts';
 import { makeQuestions, materialOf, wishesOf } from './questions.ts';
 import { knowledgePointsOf } from './report.ts';
@@ -22,7 +23,7 @@ export function readExamQuestion(body: Json, known?: ExamQuestion): ExamQuestion
   const list = (name: 'options' | 'knowledge_points') =>
     body[name] === undefined ? (known?.[name] ?? []) : textsIn(body[name]);
   const points = Number(body.points ?? known?.points);
-  return {
+  const question = {
     id: known?.id ?? randomUUID(),
     type: TYPES.includes(textOf(body.type)) ? textOf(body.type) : (known?.type ?? 'short'),
     question: text('question'),
@@ -31,7 +32,9 @@ export function readExamQuestion(body: Json, known?: ExamQuestion): ExamQuestion
     analysis: text('analysis'),
     points: Number.isFinite(points) ? Math.max(0, points) : 0,
     knowledge_points: list('knowledge_points'),
+    updated_at: now(),
   };
+  return known ? withRenamedOptions(known, question) : question;
 }
 
 /** The mistakes of a notebook as questions, without those that the paper has already. */

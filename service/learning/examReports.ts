@@ -1,23 +1,15 @@
 import { isRecord } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
-import type { Exam, ExamAttempt, ProctorEvent } from '../records.ts';
+import type { Exam, ExamMark, ProctorEvent } from '../records.ts';
 import { studentsOf } from '../school/classrooms.ts';
-import { totalOf } from '../school/classwork.ts';
+import { countedPapers, isPending, totalOf } from '../school/classwork.ts';
+import { fingerprint } from '../base/passwords.ts';
 
 const UNLABELLED = '未标注知识点';
 const REVIEW_SESSION = '建议安排一次讲评或补救练习，重点覆盖低分题和未作答题。';
 /** Below this share of the full marks a class should go through the paper again. */
 const WELL_KNOWN = 0.85;
 const BANDS = [90, 80, 70, 60, 0];
-
-/** The latest paper that each student has handed in. */
-function papersOf({ examAttempts }: Platform, { id }: Exam): ExamAttempt[] {
-  const submitted = examAttempts
-    .all({ exam_id: id })
-    .filter(({ is_trial, status }) => !is_trial && status === 'submitted')
-    .toSorted((one, other) => (one.submitted_at ?? 0) - (other.submitted_at ?? 0));
-  return [...new Map(submitted.map((paper) => [paper.user_id, paper])).values()];
-}
 
 const mean = (numbers: number[]) =>
   numbers.length
@@ -26,13 +18,13 @@ const mean = (numbers: number[]) =>
 
 /** How the questions went, over all papers. */
 export function examReport(platform: Platform, exam: Exam) {
-  const papers = papersOf(platform, exam);
+  const papers = countedPapers(platform, exam.id);
   const scores = papers.map(({ marks }) => totalOf(marks));
   const max_score = exam.questions.reduce((sum, { points }) => sum + points, 0);
   const missed = new Map<string, number>();
   const question_stats = exam.questions.map(({ id, type = 'short', ...question }, position) => {
     const marks = papers.flatMap((paper) =>
-      paper.marks.filter(({ question_id }) => question_id === id),
+      paper.marks.filter((mark) => mark.question_id === id && !isPending(mark)),
     );
     const right = marks.filter(({ score, max_score: full }) => score >= full).length;
     const wrong = marks.filter(({ score, max_score: full }) => score <= 0 && full > 0).length;
@@ -103,11 +95,53 @@ export function proctorReport({ people, proctorEvents }: Platform, { id }: Exam)
   };
 }
 
+/** Changes with the mark, so that nobody marks over a colleague's head. */
+export const versionOf = (mark: ExamMark) => fingerprint(JSON.stringify(mark));
+
+/** Which answers a teacher looks at first. */
+const ORDER = ['pending_review', 'marked', 'reviewed'];
+
+/** Every answer that isn't fully right, or came too late, question by question. */
+function answersToReview(platform: Platform, exam: Exam) {
+  const nameOf = (id = '') => platform.people.get(id)?.name ?? '';
+  return countedPapers(platform, exam.id)
+    .flatMap(({ id, user_id, marks, late_answers = {} }) =>
+      marks.flatMap((mark) => {
+        const { question_id, answer, score, max_score, comment, review_status, reviewed_by } = mark;
+        const position = exam.questions.findIndex((question) => question.id === question_id);
+        const question = exam.questions.at(position);
+        const late_answer = late_answers[question_id];
+        const isRight = score >= max_score || !answer.trim();
+        if (!question || position < 0 || (isRight && !review_status && !late_answer)) return [];
+        const review = { score, comment, by: nameOf(reviewed_by) };
+        return {
+          answer_id: `${id}.${question_id}`,
+          attempt_id: id,
+          student_name: nameOf(user_id),
+          position,
+          status: review_status ?? 'marked',
+          score,
+          max_score,
+          review: review_status === 'reviewed' ? review : null,
+          question: question.question,
+          answer,
+          ...(late_answer && { late_answer }),
+          reference_answer: question.answer,
+          version: versionOf(mark),
+        };
+      }),
+    )
+    .toSorted(
+      (one, other) =>
+        ORDER.indexOf(one.status) - ORDER.indexOf(other.status) || one.position - other.position,
+    );
+}
+
 /** What a teacher sees of the class that an exam is for. */
 export function classReport(platform: Platform, exam: Exam) {
   const { classrooms, examAttempts, examSnapshots, people } = platform;
   const { summary, question_stats } = examReport(platform, exam);
-  const papers = papersOf(platform, exam);
+  const papers = countedPapers(platform, exam.id);
   const proctor = proctorReport(platform, exam);
   const events = Map.groupBy(proctor.events, ({ user_id }) => user_id);
   const room = exam.classroom_id && classrooms.get(exam.classroom_id);
@@ -141,29 +175,13 @@ export function classReport(platform: Platform, exam: Exam) {
     return { name, count: shares.filter((share) => share >= from && share < below).length };
   });
 
-  const questions = new Map(exam.questions.map((question) => [question.id, question]));
-  const review_queue = papers
-    .flatMap(({ id, user_id, marks }) =>
-      marks
-        .filter(({ review_status }) => review_status)
-        .map(({ question_id, answer, score, max_score, comment, review_status }) => ({
-          answer_id: `${id}.${question_id}`,
-          attempt_id: id,
-          student_name: people.get(user_id)?.name ?? '',
-          status: review_status,
-          score,
-          max_score,
-          review: review_status === 'reviewed' ? { score, comment } : null,
-          question: questions.get(question_id)?.question ?? '',
-          answer,
-          reference_answer: questions.get(question_id)?.answer ?? '',
-        })),
-    )
-    .toSorted((one, other) => Number(!!one.review) - Number(!!other.review));
+  const review_queue = answersToReview(platform, exam);
 
   return {
     summary: { average_score: summary.average_score, submitted_count: summary.submitted_count },
-    review_summary: { pending_count: review_queue.filter(({ review }) => !review).length },
+    review_summary: {
+      pending_count: review_queue.filter(({ status }) => status === 'pending_review').length,
+    },
     proctor,
     score_bands,
     question_stats,

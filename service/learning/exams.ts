@@ -2,6 +2,7 @@ import { placesOf } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import type { Exam, ExamAttempt, ExamMark, ExamQuestion, Person } from '../records.ts';
 import { mayManage, roleIn } from '../school/classrooms.ts';
+import { isPending } from '../school/classwork.ts';
 import { markAnswer, REASONS } from './marking.ts';
 import type { FiledMistake } from './mistakes.ts';
 
@@ -60,38 +61,83 @@ export const isLate = (exam: Exam, attempt: ExamAttempt, at = Date.now() / 1000)
 
 export const showsAnswers = ({ settings }: Exam) => settings.show_answer_after_submit === true;
 
-/** Whoever answered in words and was not word for word right waits for a teacher, with a mark until then. */
-export function markPaper({ questions }: Exam, answers: Record<string, string>): ExamMark[] {
-  return questions.map(({ id, type = 'short', question, options, answer, points }) => {
-    const given = answers[id] ?? '';
-    const { share, comment, pending } = markAnswer({ question, options, answer, given });
-    const isOpen = type === 'short' && !options.length && share < 1 && given.trim() !== '';
-    return {
-      question_id: id,
-      answer: given,
-      score: Math.round(share * points * 10) / 10,
-      max_score: points,
-      comment,
-      ...((pending || isOpen) && { review_status: 'pending_review' }),
-    };
-  });
+/** For so long, whoever slept through the end may still be given more time, and learns nothing of the answers. */
+const RECALL = 86_400;
+
+/**
+ * Hidden answers could be found by handing in again, so the marks of single questions are hidden too until the exam
+ * has ended; without an end, for good.
+ */
+export function showsMarks(exam: Exam, { submitted_at, submitted_by }: ExamAttempt) {
+  const at = Date.now() / 1000;
+  if (submitted_by === 'service' && at < Number(submitted_at) + RECALL) return false;
+  const end = Number(exam.settings.ends_at);
+  return showsAnswers(exam) || (end > 0 && at > end + GRACE);
 }
 
-/** What went wrong in a paper, for the notebook. Hidden answers stay hidden there too. */
-export function mistakesIn(exam: Exam, { id, marks }: ExamAttempt): FiledMistake[] {
-  return marks.flatMap(({ question_id, answer: student_answer, score, max_score, comment }) => {
-    const question = exam.questions.find((known) => known.id === question_id);
-    if (!question || score >= max_score) return [];
-    const { id: _id, points: _points, answer, analysis, ...data } = question;
-    const known = showsAnswers(exam) ? { correct_answer: answer, analysis } : {};
-    const mistake_reason = Object.values(REASONS).includes(comment) ? '' : comment;
-    return [
-      {
-        data: { ...data, student_answer, ...known, ...(mistake_reason && { mistake_reason }) },
-        meta: { source: 'exam', exam_id: exam.id, attempt_id: id },
-      },
-    ];
+/**
+ * Marks all answers. What a teacher has marked by hand stays. Whoever answered in words and was not word for word
+ * right waits for a teacher.
+ */
+export const markPaper = (
+  { questions }: Exam,
+  answers: Record<string, string>,
+  known: ExamMark[] = [],
+): ExamMark[] =>
+  questions.map((question) => {
+    const given = answers[question.id] ?? '';
+    const mark = known.find(({ question_id }) => question_id === question.id);
+    if (mark?.review_status !== 'reviewed' || mark.answer !== given) {
+      return markQuestion(question, given);
+    }
+    return { ...mark, max_score: question.points, score: Math.min(mark.score, question.points) };
   });
+
+function markQuestion(
+  { id, type = 'short', question, options, answer, points }: ExamQuestion,
+  given: string,
+): ExamMark {
+  const { share, comment, pending } = markAnswer({ question, options, answer, given });
+  const isOpen = type === 'short' && !options.length && share < 1 && given.trim() !== '';
+  return {
+    question_id: id,
+    answer: given,
+    score: Math.round(share * points * 10) / 10,
+    max_score: points,
+    comment,
+    ...((pending || isOpen) && { review_status: 'pending_review' }),
+  };
+}
+
+const isWrong = (mark: ExamMark) => !isPending(mark) && mark.score < mark.max_score;
+
+/** What went wrong in a paper, for the notebook. */
+export const mistakesIn = (exam: Exam, { id, marks }: ExamAttempt): FiledMistake[] =>
+  marks.filter(isWrong).flatMap((mark) => mistakeFrom(exam, id, mark) ?? []);
+
+/** An answer as the notebook has it. Hidden answers stay hidden there too. */
+export function mistakeFrom(
+  exam: Exam,
+  attempt_id: string,
+  { question_id, answer: student_answer, comment }: ExamMark,
+): FiledMistake | undefined {
+  const question = exam.questions.find(({ id }) => id === question_id);
+  if (!question) return;
+  const { type, question: text, options, answer, analysis, knowledge_points } = question;
+  const known = showsAnswers(exam) ? { correct_answer: answer, analysis } : {};
+  const mistake_reason = Object.values(REASONS).includes(comment) ? '' : comment;
+  return {
+    data: {
+      type,
+      question: text,
+      options,
+      knowledge_points,
+      student_answer,
+      ...known,
+      ...(mistake_reason && { mistake_reason }),
+    },
+    meta: { source: 'exam', exam_id: exam.id, attempt_id, question_id },
+  };
 }
 
 /** Answers that somebody has given, apart from those who tried the exam out. */

@@ -1,7 +1,15 @@
 import { randomUUID } from 'node:crypto';
 import { now } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
-import type { Classroom, ClassroomTask, Exam, ExamMark, Notice, Person } from '../records.ts';
+import type {
+  Classroom,
+  ClassroomTask,
+  Exam,
+  ExamAttempt,
+  ExamMark,
+  Notice,
+  Person,
+} from '../records.ts';
 import { logClassroom } from './classroomLogs.ts';
 import { studentsOf } from './classrooms.ts';
 
@@ -37,8 +45,26 @@ export function progressOf(platform: Platform, task: ClassroomTask): Map<string,
 const isDone = (progress: Progress | undefined) => !!progress && progress !== 'in_progress';
 export const share = (part: number, whole: number) =>
   whole ? Math.round((part / whole) * 100) / 100 : 0;
+export const isPending = ({ review_status }: ExamMark) => review_status === 'pending_review';
+/** What is sure so far. */
 export const totalOf = (marks: ExamMark[]) =>
-  Math.round(marks.reduce((sum, { score }) => sum + score, 0) * 10) / 10;
+  Math.round(marks.reduce((sum, mark) => sum + (isPending(mark) ? 0 : mark.score), 0) * 10) / 10;
+
+export const isBlank = ({ answers }: ExamAttempt) =>
+  Object.values(answers).every((text) => !text.trim());
+
+/** The paper of each student that counts: the latest one, but no blank one in place of another. */
+export function countedPapers({ examAttempts }: Platform, exam_id: string): ExamAttempt[] {
+  const submitted = examAttempts
+    .all({ exam_id })
+    .filter(({ is_trial, status }) => !is_trial && status === 'submitted')
+    .toSorted(
+      (one, other) =>
+        Number(isBlank(other)) - Number(isBlank(one)) ||
+        (one.submitted_at ?? 0) - (other.submitted_at ?? 0),
+    );
+  return [...new Map(submitted.map((paper) => [paper.user_id, paper])).values()];
+}
 
 /** A classroom's tasks, the newest first, with what its students have made of them. */
 export function workOf(platform: Platform, room: Classroom) {
@@ -79,7 +105,7 @@ const countsOf = (words: string[]) =>
 
 /** The headline figures of a classroom. */
 export function dashboardOf(platform: Platform, room: Classroom, work: Work) {
-  const { exams, examAttempts } = platform;
+  const { exams } = platform;
   const { students, tasks } = work;
   const scores = tasks
     .filter(({ task }) => task.resource_type === 'exam')
@@ -87,10 +113,7 @@ export function dashboardOf(platform: Platform, room: Classroom, work: Work) {
       const exam: Exam | undefined = exams.get(resourceOf(task));
       const full = exam?.questions.reduce((sum, { points }) => sum + points, 0);
       if (!full) return [];
-      return examAttempts
-        .all({ exam_id: exam!.id })
-        .filter(({ is_trial, status }) => !is_trial && status === 'submitted')
-        .map(({ marks }) => (totalOf(marks) / full) * 100);
+      return countedPapers(platform, exam!.id).map(({ marks }) => (totalOf(marks) / full) * 100);
     });
   const average = mean(scores);
   return {

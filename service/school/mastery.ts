@@ -1,5 +1,5 @@
 import type { Platform } from '../platform.ts';
-import { resourceOf, type Work } from './classwork.ts';
+import { countedPapers, isPending, resourceOf, type Work } from './classwork.ts';
 
 /** How strongly each kind of evidence speaks. Nobody begins at nothing. */
 const WEIGHTS = {
@@ -35,7 +35,7 @@ interface Evidence {
 
 /** What the students of a classroom have shown: in assignments, exams and reviews of their mistakes. */
 export function evidenceIn(platform: Platform, { students, tasks }: Work): Evidence[] {
-  const { assignments, assignmentSubmissions, exams, examAttempts, reviewRecords } = platform;
+  const { assignments, assignmentSubmissions, exams, reviewRecords } = platform;
   const known = new Set(students);
   const fromWork = tasks.flatMap(({ task }): Evidence[] => {
     const id = resourceOf(task);
@@ -56,20 +56,17 @@ export function evidenceIn(platform: Platform, { students, tasks }: Work): Evide
     }
     if (task.resource_type !== 'exam') return [];
     const questions = new Map(exams.get(id)?.questions.map((question) => [question.id, question]));
-    return examAttempts
-      .all({ exam_id: id })
-      .filter(({ is_trial, status }) => !is_trial && status === 'submitted')
-      .flatMap(({ user_id, marks, submitted_at }) =>
-        marks
-          .filter(({ review_status }) => review_status !== 'pending_review')
-          .flatMap(({ question_id, score, max_score }) =>
-            (questions.get(question_id)?.knowledge_points ?? []).map((point) => {
-              const share = score / (max_score || 1);
-              const source: Source = share >= 1 ? 'exam_correct' : 'exam_loss';
-              return { user_id, point, source, share, at: submitted_at ?? 0, work: id };
-            }),
-          ),
-      );
+    return countedPapers(platform, id).flatMap(({ user_id, marks, submitted_at }) =>
+      marks
+        .filter((mark) => !isPending(mark))
+        .flatMap(({ question_id, score, max_score }) =>
+          (questions.get(question_id)?.knowledge_points ?? []).map((point) => {
+            const share = score / (max_score || 1);
+            const source: Source = share >= 1 ? 'exam_correct' : 'exam_loss';
+            return { user_id, point, source, share, at: submitted_at ?? 0, work: id };
+          }),
+        ),
+    );
   });
   const fromReviews = students.flatMap((owner) =>
     reviewRecords

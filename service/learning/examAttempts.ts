@@ -1,0 +1,154 @@
+import { isDeepStrictEqual } from 'node:util';
+import { now } from '../base/http.ts';
+import type { Platform } from '../platform.ts';
+import type { Exam, ExamAttempt, ExamMark, ExamQuestion, Mistake } from '../records.ts';
+import { endOf, isLate, markPaper, mistakeFrom, mistakesIn, showsMarks } from './exams.ts';
+import { collectMistakes, questionKey } from './mistakes.ts';
+
+/** Marks a paper as it stands. What went wrong is filed, now or once its marks are shown. */
+export function handIn(
+  platform: Platform,
+  exam: Exam,
+  { id, answers, marks, is_trial }: ExamAttempt,
+  how: Pick<ExamAttempt, 'submitted_at' | 'submitted_by'> = { submitted_at: now() },
+) {
+  const paper = platform.examAttempts.change(id, {
+    status: 'submitted',
+    marks: markPaper(exam, answers, marks),
+    holds_mistakes: !is_trial,
+    ...how,
+  });
+  return fileHeldMistakes(platform, exam, paper);
+}
+
+export function fileHeldMistakes(platform: Platform, exam: Exam, paper: ExamAttempt) {
+  const { examAttempts, people } = platform;
+  const person = people.get(paper.user_id);
+  if (!paper.holds_mistakes || !showsMarks(exam, paper) || !person) return paper;
+  collectMistakes(platform, person, mistakesIn(exam, paper));
+  return examAttempts.change(paper.id, { holds_mistakes: false });
+}
+
+/** Hands in what was saved of the papers whose time is up, whether or not their pages are awake. */
+export function handInLatePapers(platform: Platform, which: Partial<ExamAttempt> = {}) {
+  const { examAttempts, exams, store } = platform;
+  const running = examAttempts.all({ ...which, status: 'in_progress' });
+  const known = new Map(running.map(({ exam_id }) => [exam_id, exams.get(exam_id)]));
+  const late = running.filter((attempt) => {
+    const exam = known.get(attempt.exam_id);
+    return exam && !attempt.is_trial && isLate(exam, attempt);
+  });
+  if (!late.length) return;
+  store.together(() => {
+    for (const attempt of late) {
+      const exam = known.get(attempt.exam_id)!;
+      const submitted_at = Math.floor(endOf(exam, attempt));
+      handIn(platform, exam, attempt, { submitted_at, submitted_by: 'service' });
+    }
+  });
+}
+
+/** Where there is more time now, papers that the service had handed in go on, with what came too late for them. */
+export function reopenPapers({ examAttempts }: Platform, exam: Exam) {
+  const all = examAttempts.all({ exam_id: exam.id });
+  for (const attempt of all) {
+    const { id, user_id, started_at, answers, late_answers } = attempt;
+    const isLast = !all.some((other) => other.user_id === user_id && other.started_at > started_at);
+    if (attempt.submitted_by !== 'service' || !isLast || isLate(exam, attempt)) continue;
+    examAttempts.change(id, {
+      status: 'in_progress',
+      answers: { ...answers, ...late_answers },
+      late_answers: undefined,
+      submitted_at: null,
+      submitted_by: undefined,
+      holds_mistakes: undefined,
+    });
+  }
+}
+
+/** A choice by the text that its option has now. */
+export const currentOption = ({ options, renamed_options = {} }: ExamQuestion, text: string) =>
+  options.includes(text) ? text : (renamed_options[text] ?? text);
+
+/** An option whose text is gone is the one that stands in its place, unless that has only moved there. */
+export function withRenamedOptions(before: ExamQuestion, after: ExamQuestion): ExamQuestion {
+  const renamed = new Map(
+    before.options.flatMap((text, place) => {
+      const next = after.options[place];
+      const isRenamed = next && !after.options.includes(text) && !before.options.includes(next);
+      return isRenamed ? [[text, next] as const] : [];
+    }),
+  );
+  if (!renamed.size) return after;
+  const earlier = Object.entries(before.renamed_options ?? {}).map(
+    ([text, next]) => [text, renamed.get(next) ?? next] as const,
+  );
+  const renamed_options = Object.fromEntries([...earlier, ...renamed]);
+  const answer = renamed.get(after.answer) ?? after.answer;
+  return { ...after, answer, renamed_options };
+}
+
+const MARKED_BY = ['type', 'options', 'answer', 'points'] as const;
+
+/** Takes the questions as they are now, and marks again what was marked by what they were. */
+export function correctQuestions(platform: Platform, exam: Exam, questions: ExamQuestion[]): Exam {
+  const { examAttempts, exams, store } = platform;
+  const changed = questions.filter(({ id, ...question }) => {
+    const before = exam.questions.find((known) => known.id === id);
+    return before && MARKED_BY.some((field) => !isDeepStrictEqual(before[field], question[field]));
+  });
+  return store.together(() => {
+    const corrected = exams.change(exam.id, { questions, updated_at: now() });
+    for (const attempt of changed.length ? examAttempts.all({ exam_id: exam.id }) : []) {
+      const answers = { ...attempt.answers };
+      for (const question of changed) {
+        if (question.id in answers) {
+          answers[question.id] = currentOption(question, answers[question.id]);
+        }
+      }
+      const known = attempt.marks.map((mark) => ({
+        ...mark,
+        answer: answers[mark.question_id] ?? mark.answer,
+      }));
+      const again = markPaper({ ...corrected, questions: changed }, answers, known);
+      const marks = known.map(
+        (mark) => again.find(({ question_id }) => question_id === mark.question_id) ?? mark,
+      );
+      changeMarks(platform, corrected, { ...attempt, answers }, marks);
+    }
+    return corrected;
+  });
+}
+
+/** New marks of a paper. The notebook follows, where its mistakes have been filed. */
+export function changeMarks(
+  platform: Platform,
+  exam: Exam,
+  attempt: ExamAttempt,
+  marks: ExamMark[],
+) {
+  const { examAttempts, mistakes, people } = platform;
+  const { id, answers, is_trial, status, holds_mistakes, user_id } = attempt;
+  const before = mistakesIn(exam, attempt);
+  const paper = examAttempts.change(id, { answers, marks });
+  const person = people.get(user_id);
+  if (is_trial || status !== 'submitted' || holds_mistakes || !person) return;
+
+  const wrong = mistakesIn(exam, paper);
+  const isIn = (list: typeof wrong, question: unknown) =>
+    list.some(({ meta }) => meta?.question_id === question);
+  for (const mistake of mistakes.all({ 'meta.attempt_id': id } as Partial<Mistake>)) {
+    const mark = marks.find(({ question_id }) => question_id === mistake.meta.question_id);
+    const known = mark && mistakeFrom(exam, id, mark);
+    if (!known) continue;
+    const { review, feedback, created_at, updated_at } = mistake;
+    const isUntouched = !review && !feedback.length && updated_at === created_at;
+    if (isUntouched && !isIn(wrong, mark.question_id)) mistakes.delete(mistake.id);
+    else {
+      const data = { ...mistake.data, ...known.data, type: mistake.data.type };
+      mistakes.change(mistake.id, { data, question_key: questionKey(data) });
+    }
+  }
+  const added = wrong.filter(({ meta }) => !isIn(before, meta?.question_id));
+  collectMistakes(platform, person, added);
+}
