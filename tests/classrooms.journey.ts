@@ -75,3 +75,27 @@ test('a parent who switches quickly reads the report of the child that is chosen
   await expect(page.getByText('吴静怡')).toBeVisible();
   await expect(page.getByText('陈雨桐')).toHaveCount(0);
 });
+
+test('a class that cannot be read is no class without troubles', async ({ page }) => {
+  await signIn(page, 'teacher');
+  let refused = true;
+  await page.route(
+    /classrooms\/yunshan-8-3\/(students|analytics|mastery|notifications)/,
+    (route) =>
+      refused ? route.fulfill({ status: 503, json: { detail: '服务正忙。' } }) : route.continue(),
+  );
+  for (const [tab, content, none] of [
+    ['analytics', '需要关注的学生', '没有学生需要特别关注'],
+    ['students', '阿基米德原理', '这里没有学生'],
+    ['mastery', '全班薄弱点', '还没有掌握度数据'],
+    ['notifications', '撤回通知', '还没有通知'],
+  ]) {
+    refused = true;
+    await page.goto(`/classroom/yunshan-8-3?tab=${tab}`);
+    await expect(page.getByRole('alert').filter({ hasText: '服务正忙' })).toHaveCount(1);
+    await expect(page.getByText(none)).toHaveCount(0);
+    refused = false;
+    await page.getByRole('button', { name: '重试' }).click();
+    await expect(page.getByText(content).first()).toBeVisible();
+  }
+});
