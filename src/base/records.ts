@@ -9,6 +9,18 @@ export function asRecord(value: unknown): UnknownRecord {
   return isRecord(value) ? value : {};
 }
 
+export const isSame = (one: unknown, other: unknown) =>
+  JSON.stringify(one) === JSON.stringify(other);
+
+/** The fields that differ from those of `before`. An empty field is the same as none. */
+export function changesIn<T extends object>(edited: T, before: unknown): Partial<T> {
+  const known = asRecord(before);
+  const changes = Object.entries(edited).filter(
+    ([name, value]) => !isSame(value ?? '', known[name] ?? ''),
+  );
+  return Object.fromEntries(changes) as Partial<T>;
+}
+
 /** Reads a JSON text; an absent or damaged one gives the fallback. */
 export function parseJson<Fallback>(text: string | null | undefined, fallback: Fallback): unknown {
   if (!text) return fallback;

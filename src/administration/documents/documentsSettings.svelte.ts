@@ -1,4 +1,4 @@
-import { isSame, storeChanges } from '#administration/form/storeChanges.ts';
+import { storeChanges } from '#administration/form/storeChanges.ts';
 import {
   getEmbeddingConfig,
   getRetrievalConfig,
@@ -8,7 +8,7 @@ import {
   type RetrievalConfig,
 } from '#api/search.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
-import { asRecord } from '#base/records.ts';
+import { asRecord, changesIn, isSame } from '#base/records.ts';
 
 /** "pdf, docx" as the list that it is. */
 const listOf = (extensions: string[] | string = []) =>
@@ -40,7 +40,17 @@ export class DocumentsSettings {
   extensions = $state('');
   isLost = $state(false);
   /** As it was loaded, or stored last. */
-  #loaded?: StoredRetrieval;
+  #loaded = $state.raw<StoredRetrieval>();
+
+  /** What is edited and not stored. */
+  readonly changes = $derived({ retrieval: changesIn(this.#edited, this.#loaded) });
+
+  restore = ({ retrieval }: DocumentsSettings['changes']) => {
+    const stored = this.#loaded!;
+    const embed_cloud_config = { ...stored.embed_cloud_config, ...retrieval.embed_cloud_config };
+    this.#takeRetrieval({ ...stored, ...retrieval, embed_cloud_config });
+    this.#loaded = stored;
+  };
 
   load = async () => {
     this.isLost = false;

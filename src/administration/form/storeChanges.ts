@@ -1,7 +1,4 @@
-import { asRecord } from '#base/records.ts';
-
-export const isSame = (one: unknown, other: unknown) =>
-  JSON.stringify(one) === JSON.stringify(other);
+import { asRecord, changesIn } from '#base/records.ts';
 
 interface Change<T> {
   /** What the form holds. */
@@ -17,9 +14,7 @@ interface Change<T> {
  * may have saved since the form was loaded. Answers what is stored then.
  */
 export async function storeChanges<T extends object>({ edited, loaded, read, write }: Change<T>) {
-  const before = asRecord(loaded);
-  const changes = Object.entries(edited).filter(([name, value]) => !isSame(value, before[name]));
-  const sent = { ...(await read()), ...Object.fromEntries(changes) };
+  const sent = { ...(await read()), ...changesIn(edited, loaded) };
   const stored = await write(sent);
   if (!stored) throw new Error();
   const known = Object.entries(asRecord(stored)).filter(([name]) => name in sent);

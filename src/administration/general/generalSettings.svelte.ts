@@ -8,7 +8,8 @@ import {
   type SmtpUpdate,
 } from '#api/identity.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
-import { isSame, storeChanges } from '#administration/form/storeChanges.ts';
+import { changesIn, isSame } from '#base/records.ts';
+import { storeChanges } from '#administration/form/storeChanges.ts';
 
 const mailForm = (stored: SmtpSettings): SmtpUpdate => ({
   enable_smtp: Boolean(stored.ENABLE_SMTP),
@@ -18,6 +19,11 @@ const mailForm = (stored: SmtpSettings): SmtpUpdate => ({
   password: stored.password || '',
   sent_from: stored.sent_from || '',
 });
+
+interface Forms {
+  policy?: AdminPolicy;
+  mail?: SmtpUpdate;
+}
 
 /**
  * Who may sign up and how, and the server that mail goes through. Each of the two is sent back only if it has
@@ -29,19 +35,40 @@ export class GeneralSettings {
   isPolicyLost = $state(false);
   isMailLost = $state(false);
   /** Both as they were loaded, or stored last. */
-  #loaded: { policy: AdminPolicy; mail?: SmtpUpdate } = { policy: {} };
+  #loaded = $state.raw<Forms>({});
+  /** What was typed before a reload and waits for its form. */
+  #kept: Forms = {};
+
+  /** What is edited and not stored. */
+  readonly changes = $derived({
+    policy: changesIn(this.policy ?? {}, this.#loaded.policy),
+    mail: changesIn(this.mail ?? {}, this.#loaded.mail),
+  });
+
+  restore = (kept: Forms) => {
+    this.#kept = kept;
+    this.#show(this.#loaded);
+  };
+
+  #show({ policy, mail }: Forms) {
+    const kept = this.#kept;
+    this.#loaded = { policy: policy ?? this.#loaded.policy, mail: mail ?? this.#loaded.mail };
+    if (policy) this.policy = { ...policy, ...kept.policy };
+    if (mail) this.mail = { ...mail, ...kept.mail };
+    this.#kept = { policy: policy ? undefined : kept.policy, mail: mail ? undefined : kept.mail };
+  }
 
   loadPolicy = async () => {
     this.isPolicyLost = false;
     const policy = await getIdentityPolicy(readSessionToken()).catch(() => null);
-    if (policy) this.policy = this.#loaded.policy = policy;
+    if (policy) this.#show({ policy });
     else this.isPolicyLost = true;
   };
 
   loadMail = async () => {
     this.isMailLost = false;
     const stored = await getSmtpPolicy(readSessionToken()).catch(() => null);
-    if (stored) this.mail = this.#loaded.mail = mailForm(stored);
+    if (stored) this.#show({ mail: mailForm(stored) });
     else this.isMailLost = true;
   };
 
@@ -50,12 +77,12 @@ export class GeneralSettings {
     const edited = $state.snapshot(this.policy!);
     const stored = await storeChanges({
       edited,
-      loaded: this.#loaded.policy,
+      loaded: this.#loaded.policy ?? {},
       read: () => getIdentityPolicy(token),
       write: (policy) => updateIdentityPolicy(token, policy),
     });
     // What was typed meanwhile stays, and follows with the next save.
-    if (isSame(this.policy, edited)) this.policy = this.#loaded.policy = stored;
+    if (isSame(this.policy, edited)) this.#show({ policy: stored });
   }
 
   async saveMail() {
@@ -67,6 +94,6 @@ export class GeneralSettings {
       read: async () => mailForm(await getSmtpPolicy(token)),
       write: (mail) => updateSmtpPolicy(token, mail),
     });
-    if (isSame(this.mail, edited)) this.mail = this.#loaded.mail = stored;
+    if (isSame(this.mail, edited)) this.#show({ mail: stored });
   }
 }

@@ -1,4 +1,4 @@
-import { isSame, storeChanges } from '#administration/form/storeChanges.ts';
+import { storeChanges } from '#administration/form/storeChanges.ts';
 import { getBaseModels, getModels, type CatalogModel } from '#api/assistants.ts';
 import { getTaskConfig, updateTaskConfig, type TaskConfig } from '#api/jobs.ts';
 import {
@@ -10,6 +10,7 @@ import {
 } from '#api/runtimeSettings.ts';
 import { getBootstrapConfig, type AppConfig } from '#api/session.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
+import { changesIn, isSame } from '#base/records.ts';
 import { banners as shownBanners, config } from '#app/stores.ts';
 
 /** A model that can do small jobs in the background. */
@@ -22,6 +23,12 @@ export interface TaskModel extends Omit<CatalogModel, 'info'> {
 const suggestionsIn = ({ default_prompt_suggestions: list }: AppConfig): PromptSuggestion[] =>
   Array.isArray(list) ? structuredClone(list) : [];
 
+interface Edited {
+  tasks: TaskConfig;
+  banners: Banner[];
+  suggestions: PromptSuggestion[];
+}
+
 /** What administrators set for everybody: background jobs, banners, and how a new chat can begin. */
 export class InterfaceSettings {
   /** Whatever else the service keeps here goes back to it unchanged. */
@@ -31,10 +38,17 @@ export class InterfaceSettings {
   models = $state.raw<TaskModel[]>([]);
 
   /** As they were loaded, or stored last. */
-  #loaded = {
-    tasks: {} as TaskConfig,
-    banners: [] as Banner[],
-    suggestions: [] as PromptSuggestion[],
+  #loaded = $state.raw<Edited>({ tasks: {}, banners: [], suggestions: [] });
+
+  /** What is edited and not stored. */
+  readonly changes = $derived({
+    lists: changesIn({ banners: this.banners, suggestions: this.suggestions }, this.#loaded),
+    tasks: changesIn(this.tasks, this.#loaded.tasks),
+  });
+
+  restore = ({ lists, tasks }: InterfaceSettings['changes']) => {
+    Object.assign(this, lists);
+    Object.assign(this.tasks, tasks);
   };
 
   /** Reads everything as it is now: another administrator may have changed it since this page began. */
@@ -79,7 +93,10 @@ export class InterfaceSettings {
       write: (record) => updateTaskConfig(token, record),
     });
     // What somebody goes on writing meanwhile stays.
-    if (isSame(this.tasks, edited)) this.tasks = this.#loaded.tasks = tasks;
+    if (isSame(this.tasks, edited)) {
+      this.#loaded = { ...this.#loaded, tasks };
+      this.tasks = tasks;
+    }
 
     // A list that nobody touched here may have changed elsewhere.
     if (isSame(this.suggestions, this.#loaded.suggestions)) {
@@ -88,13 +105,13 @@ export class InterfaceSettings {
     const { suggestions } = this;
     const written = suggestions.filter(({ content }) => content !== '');
     await setDefaultPromptSuggestions(token, written);
-    this.#loaded.suggestions = written;
+    this.#loaded = { ...this.#loaded, suggestions: written };
     if (this.suggestions === suggestions) this.suggestions = written;
 
     if (isSame(this.banners, this.#loaded.banners)) this.banners = await getBanners(token);
     const { banners } = this;
     shownBanners.set(await setBanners(token, banners));
-    this.#loaded.banners = banners;
+    this.#loaded = { ...this.#loaded, banners };
     config.set(await getBootstrapConfig());
   }
 }

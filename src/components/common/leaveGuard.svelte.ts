@@ -1,6 +1,9 @@
+import { tick } from 'svelte';
 import { get } from 'svelte/store';
-import { beforeNavigate, goto } from '$app/navigation';
+import { afterNavigate, beforeNavigate, goto } from '$app/navigation';
 import { user } from '#app/stores.ts';
+import { wait } from '#base/idle.ts';
+import { keepDraft } from '#components/common/keepDraft.svelte.ts';
 
 /**
  * Holds whoever is about to leave a page with something to lose. Made while a component starts; its dialog
@@ -10,22 +13,39 @@ export class LeaveGuard {
   /** What the person wants to do that leads away. */
   wanted = $state.raw<() => unknown>();
   readonly #hasSomethingToLose: () => boolean;
-  #mayLeave = false;
+  #mayLeave = $state(false);
+  #arrive = () => {};
 
   constructor(
     hasSomethingToLose: () => boolean,
     /** Whether an address still shows what could be lost. */
-    isHere = ({ pathname }: URL) => pathname === location.pathname,
+    isHere = (to: URL, here: URL) => to.pathname === here.pathname,
   ) {
     this.#hasSomethingToLose = hasSomethingToLose;
-    beforeNavigate(({ to, cancel }) => {
+    beforeNavigate((navigation) => {
+      const { from, to, willUnload, cancel } = navigation;
       // Whoever has signed out has nothing left to save.
       if (this.#mayLeave || !hasSomethingToLose() || !get(user)) return;
-      if (to && isHere(to.url)) return;
+      // After Back the browser's own address is the new one already.
+      if (to && from && isHere(to.url, from.url)) return;
       cancel();
       // The browser asks by itself when the page goes away.
-      if (to) this.wanted = () => goto(to.url);
+      if (!to) return;
+      if (navigation.type === 'popstate') this.wanted = () => this.#goBy(navigation.delta);
+      else this.wanted = () => (willUnload ? unload(to.url) : goto(to.url));
     });
+    afterNavigate(() => this.#arrive());
+  }
+
+  /** Back leads back: an entry of its own would bring the person to this page again. */
+  #goBy(delta: number) {
+    history.go(delta);
+    return new Promise<void>((arrive) => (this.#arrive = arrive));
+  }
+
+  /** Keeps through a reload and an ended session what could be lost, as `keepDraft` does. */
+  keep<Draft>(name: string, read: () => Draft, restore: (draft: Draft) => void) {
+    keepDraft(name, () => !this.#mayLeave && this.#hasSomethingToLose() && read(), restore);
   }
 
   /** Does what leads away from here, or asks before it. */
@@ -36,10 +56,18 @@ export class LeaveGuard {
 
   async leave(action = this.wanted) {
     this.#mayLeave = true;
+    // What was kept goes with it.
+    await tick();
     try {
       await action?.();
     } finally {
       this.#mayLeave = false;
     }
   }
+}
+
+/** Until the browser has gone, the guard holds nobody. */
+function unload({ href }: URL) {
+  location.assign(href);
+  return wait(5000);
 }

@@ -1,0 +1,28 @@
+import { STORAGE_KEYS } from '#app/storageKeys.ts';
+import { sessionStore } from '#base/browserStorage.ts';
+import { parseJson } from '#base/records.ts';
+
+/** Fields that nobody may find written down. */
+const SECRET = /password|secret|token|^key$/i;
+const withoutSecrets = (name: string, value: unknown) => (SECRET.test(name) ? undefined : value);
+
+/**
+ * What somebody has typed into a form outlives the page, a reload and an ended session, for that person
+ * alone. Called while a component starts, whose fields `restore` fills.
+ */
+export function keepDraft<Draft>(
+  /** Says what the words are for, such as `notice-${classroomId}`. */
+  name: string,
+  /** The words to keep; nothing once they are sent, or where nothing has been typed. */
+  read: () => Draft | null | undefined | false,
+  restore: (draft: Draft) => void,
+) {
+  const key = `${STORAGE_KEYS.draft}-form-${name}`;
+  const kept = parseJson(sessionStore.read(key), null) as Draft | null;
+  if (kept) restore(kept);
+  $effect(() => {
+    const draft = read();
+    if (draft) sessionStore.write(key, JSON.stringify(draft, withoutSecrets));
+    else sessionStore.remove(key);
+  });
+}
