@@ -136,3 +136,76 @@ test('a new chat in a wrongbook stands in its list, and others can be read while
   await expect(send).toBeVisible();
   await expect(thread).toContainText('排开的体积没有变');
 });
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true });
+
+  test('mistake 29 is corrected where it stands, over what another window has corrected', async ({
+    page,
+  }) => {
+    const question = (number: number) => `第 ${number} 题：${'把每一步都写清楚。'.repeat(9)}`;
+    const items = await openWrongbook(
+      page,
+      Array.from({ length: 30 }, (_, place) => ({
+        question: question(place + 1),
+        answer: '旧答案',
+        tags: ['旧'],
+        knowledge_points: ['点'],
+      })),
+    );
+    const first = card(page, question(1));
+    await expect(first).toBeInViewport();
+    const last = card(page, question(29));
+    const scroller = page.locator('.tn-page-scroll');
+    await expect(async () => {
+      await scroller.evaluate((area) => area.scrollBy(0, 600));
+      await expect(last).toBeVisible({ timeout: 200 });
+    }).toPass();
+    await last.getByRole('button', { name: '编辑' }).click();
+    const field = page.getByLabel('题目', { exact: true });
+    await expect(field).toBeInViewport();
+    await field.fill('改过的题目');
+    await expect(page.getByRole('button', { name: '导出 PDF' })).toBeHidden();
+
+    // Out of sight, away and loaded anew: the words are still there.
+    await scroller.evaluate((area) => area.scrollTo(0, 0));
+    await expect(first).toBeInViewport();
+    await page.goBack();
+    await expect(page).not.toHaveURL(/edit=/);
+    await expect(first).toBeVisible();
+    await page.goForward();
+    await page.reload();
+    await expect(field).toHaveValue('改过的题目');
+    await expect(field).toBeInViewport();
+
+    const { id, data } = (await items())[28];
+    const corrected = { data: { ...data, answer: '新答案', correct_answer: '新答案' } };
+    await page.request.put(`${API}item/${id}`, { data: corrected });
+    await page.getByRole('button', { name: '保存修改' }).click();
+    await expect(field).toBeHidden();
+    expect((await items())[28].data).toMatchObject({
+      question: '改过的题目',
+      answer: '新答案',
+      tags: ['旧'],
+    });
+  });
+
+  test('an archived chat takes the whole page, and Back leads to the others', async ({ page }) => {
+    await openWrongbook(page, []);
+    await page.getByRole('tab', { name: '更多' }).click();
+    await page.getByRole('tab', { name: '对话' }).click();
+    await page.getByRole('button', { name: '开始 AI 对话' }).click();
+    const { ask, thread } = chatOn(page);
+    await ask('浮力和深度有关吗');
+    await expect(thread).toContainText('排开的体积没有变');
+    await page.getByRole('button', { name: '返回' }).click();
+    await page
+      .getByRole('tabpanel')
+      .getByRole('button', { name: /浮力|期末/ })
+      .click();
+    await expect(thread).toContainText('浮力和深度有关吗');
+    // The chat lies above none of the page's own bars.
+    await page.getByRole('navigation').getByRole('link', { name: '学习', exact: true }).click();
+    await expect(page).not.toHaveURL(/wrongbook/);
+  });
+});

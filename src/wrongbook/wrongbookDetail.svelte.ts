@@ -2,6 +2,7 @@ import { get } from 'svelte/store';
 import { SvelteSet } from 'svelte/reactivity';
 import { getFolderById, type ChatFolder } from '#api/chatFolders.ts';
 import { createNewChat, type ChatListItem } from '#api/conversations.ts';
+import type { ReviewQueueEntry } from '#api/learning/wrongbookReview.ts';
 import { readPageCache, writePageCache } from '#api/pageCache.ts';
 import type { ResourceRecord } from '#api/resources.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
@@ -27,11 +28,11 @@ import { PageActions } from '#components/common/pageActions.svelte.ts';
 import { deletionKey, follow, placeChat } from '#conversations/chatLists.ts';
 import { i18n } from '#locales/i18n.ts';
 import { ArchivedChats, type ArchivedChat } from '#wrongbook/archivedChats.ts';
+import { MistakeDraft } from '#wrongbook/mistakes/mistakeDraft.svelte.ts';
 import {
   buildItemDataFromForm,
-  buildItemEditForm,
-  emptyItemForm,
   type ItemForm,
+  layFormOver,
   WRONGBOOK_ITEM_SCHEMA,
 } from '#wrongbook/record/itemForm.ts';
 import { toMilliseconds } from '#wrongbook/record/values.ts';
@@ -40,6 +41,9 @@ import { wrongbookChanged, wrongbookDeleted } from '#wrongbook/wrongbookList.ts'
 
 /** Items asked for at once. */
 const PAGE = 200;
+
+/** Stands in the page's address for the id of a mistake that is only being written. */
+export const NEW_MISTAKE = 'new';
 
 /** Names a mistake among all that is being deleted. */
 export const mistakeKey = (id: string) => `wrongbook-item:${id}`;
@@ -80,8 +84,7 @@ export class WrongbookDetail {
   /** The mistakes chosen for the review plan and for exports. */
   readonly selectedItemIds = new SvelteSet<string>();
   selectedModel = $state('');
-  /** The mistake that is being written, or corrected: another tab doesn't take the words along. */
-  editor = $state<{ item?: WrongbookItem; form: ItemForm }>();
+  readonly #drafts = new Map<string, MistakeDraft>();
   /** The chat that the chat section shows: empty while a new one has not begun. */
   shownChat = $state<string>();
 
@@ -101,6 +104,14 @@ export class WrongbookDetail {
       0,
     ),
   );
+
+  /** What comes up for review, those that are due in front. */
+  readonly reviewQueue = $derived.by(() => this.plan.queue.filter(this.#isThere));
+  readonly dueCount = $derived.by(() => {
+    const { queue, dueCount } = this.plan;
+    return dueCount - queue.slice(0, dueCount).filter((entry) => !this.#isThere(entry)).length;
+  });
+  readonly #isThere = ({ item }: ReviewQueueEntry) => !this.#deleted.has(mistakeKey(item.id));
 
   #isOpen = true;
   readonly #stopFollowing = [
@@ -226,43 +237,64 @@ export class WrongbookDetail {
     });
   }
 
-  startCreateItem() {
-    this.actions.clear();
-    this.editor = { form: emptyItemForm() };
+  /** What is being written of a mistake; nothing when there is no such mistake, and no words either. */
+  draftOf(itemId: string): MistakeDraft | undefined {
+    const known = this.#drafts.get(itemId);
+    if (known) return known;
+    const isNew = itemId === NEW_MISTAKE;
+    const item = this.items.find(({ id }) => id === itemId);
+    const draft = new MistakeDraft(isNew ? this.id : itemId, item);
+    if (!isNew && !draft.item) return undefined;
+    this.#drafts.set(itemId, draft);
+    return draft;
   }
 
-  startEditItem(item: WrongbookItem) {
+  /** Words that were given up don't come back; others do. */
+  startDraft(itemId: string) {
     this.actions.clear();
-    this.editor = { item, form: buildItemEditForm(item) };
+    if (this.#drafts.get(itemId)?.isOver) this.#drafts.delete(itemId);
   }
 
-  saveItem() {
-    const editor = this.editor;
-    if (!editor) return;
-    const { item, form } = editor;
-    const { t } = get(i18n);
-    if (!form.question.trim() || !form.answer.trim()) {
-      return this.actions.fail(textKey('Question and answer cannot be empty'));
+  /** Answers the mistake's id once it is stored. Reading the wrongbook again is another matter, with a line of its own. */
+  async saveItem(draft: MistakeDraft) {
+    if (!draft.form.question.trim() || !draft.form.answer.trim()) {
+      this.actions.fail(textKey('Question and answer cannot be empty'));
+      return undefined;
     }
-    const labels = {
-      notRecorded: t('Not explicitly recorded'),
-      manualEntry: t('Manual entry'),
-    };
-    const data = buildItemDataFromForm(form, item, labels);
-    return this.actions.run(
+    let id: string | undefined;
+    await this.actions.run(
       'saveItem',
       async () => {
-        const schema = WRONGBOOK_ITEM_SCHEMA;
-        if (item) {
-          const meta = { ...item.meta, edited_manually: true };
-          await updateWrongbookItem(item.id, { schema, data, meta });
-        } else await createWrongbookItem(this.id, { schema, data, meta: { source: 'manual' } });
-        if (this.editor === editor) this.editor = undefined;
-        await this.reload();
-        return item ? textKey('Mistake updated') : textKey('Mistake added');
+        const saved = draft.item
+          ? await this.#correct(draft.item, draft.form)
+          : await createWrongbookItem(this.id, {
+              schema: WRONGBOOK_ITEM_SCHEMA,
+              data: buildItemDataFromForm(draft.form, undefined, formLabels()),
+              meta: { source: 'manual' },
+            });
+        draft.end();
+        id = saved.id;
+        if (!draft.item) this.#stored = [saved, ...this.#stored];
+        return draft.item ? textKey('Mistake updated') : textKey('Mistake added');
       },
-      item ? textKey('Failed to update mistake') : textKey('Failed to add mistake'),
+      draft.item ? textKey('Failed to update mistake') : textKey('Failed to add mistake'),
     );
+    if (id) void this.load();
+    return id;
+  }
+
+  /** Another window may have corrected the same mistake: only what was changed here is laid over it. */
+  async #correct(opened: Pick<WrongbookItem, 'id' | 'data' | 'meta'>, form: ItemForm) {
+    const { id } = opened;
+    const stored = await fetchAllWrongbookItems(this.id);
+    const current = stored.find((item) => item.id === id) ?? opened;
+    const saved = await updateWrongbookItem(id, {
+      schema: WRONGBOOK_ITEM_SCHEMA,
+      data: buildItemDataFromForm(layFormOver(form, opened, current), current, formLabels()),
+      meta: { ...current.meta, edited_manually: true },
+    });
+    this.#stored = stored.map((item) => (item.id === id ? saved : item));
+    return saved;
   }
 
   /** The mistake is gone from the list at once, and from the service when nobody has undone it. */
@@ -324,6 +356,11 @@ export class WrongbookDetail {
     this.#isOpen = false;
     for (const stop of this.#stopFollowing) stop();
   }
+}
+
+function formLabels() {
+  const { t } = get(i18n);
+  return { notRecorded: t('Not explicitly recorded'), manualEntry: t('Manual entry') };
 }
 
 /** All mistakes, page by page. One that is filed meanwhile moves the rest: some come twice then. */

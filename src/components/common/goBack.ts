@@ -1,4 +1,4 @@
-import { afterNavigate, goto } from '$app/navigation';
+import { afterNavigate, goto, type GotoOptions } from '$app/navigation';
 
 /** One page back, or to the fallback where this page was the first one opened. */
 export function goBack(fallback: string) {
@@ -10,13 +10,13 @@ export function goBack(fallback: string) {
  * For a page that another one has opened: leads back there, to where that page was scrolled. Made while
  * the page starts. Who has come by another way is led on instead.
  */
-export function wayBack(): (path: string) => void {
+export function wayBack(): (path: string, options?: GotoOptions) => void {
   let opener = '';
   afterNavigate(({ from, type }) => {
     opener = from && type !== 'popstate' ? from.url.pathname + from.url.search : '';
   });
-  return (path) => {
+  return (path, options) => {
     if (path === opener) history.back();
-    else void goto(path, { replaceState: true });
+    else void goto(path, { replace: true, ...options });
   };
 }

@@ -35,6 +35,12 @@ export interface OverlayOptions {
   preventScroll?: boolean;
 }
 
+/**
+ * What lies in the body has left the root where Svelte hears presses. Without a listener here, a text inside
+ * that listens for itself would swallow them for all that stands around it.
+ */
+let pressesInBody: (() => void) | undefined;
+
 const outsideDialogs = (target: Element) => !target.closest('.modal-content');
 
 let sessions = 0;
@@ -122,6 +128,7 @@ export class OverlaySession {
     this.#active = true;
     root.removeAttribute('aria-hidden');
     if (leavingClass) root.classList.remove(leavingClass);
+    if (inBody) pressesInBody ??= on(document.body, 'click', () => {});
     if (inBody && root !== document.body.lastElementChild) document.body.append(root);
     this.#releaseScroll ??= lockBodyScroll(this.#id);
 

@@ -179,7 +179,7 @@ export class ChatCleanup {
         usage,
       });
     }
-    await this.#detail.reload();
+    await this.#detail.load();
     this.#onSaved();
     return t('Cleaned up and saved {{count}} mistakes{{duplicates}}{{usage}}', {
       count: Number(found.saved_count ?? result.count) || 0,
@@ -203,7 +203,7 @@ export class ChatCleanup {
         const saved = await saveWrongbookExtractedItems(id, request);
         this.duplicates = listOf(saved.duplicates);
         this.preview = [];
-        await this.#detail.reload();
+        await this.#detail.load();
         this.#onSaved();
         return get(i18n).t('Saved {{count}} mistakes{{duplicates}}', {
           count: saved.count ?? 0,

@@ -41,7 +41,7 @@ export class MaterialFiles {
       async () => {
         const metadata = { kind: 'wrongbook', wrongbook_id: id } as const;
         const stored = await uploadFile(readSessionToken(), file, metadata, isImageFile(file));
-        await this.detail.reload();
+        await this.detail.load();
         if (stored?.id) this.selected = stored.id;
         return textKey('File uploaded and added to this wrongbook');
       },
@@ -62,7 +62,7 @@ export class MaterialFiles {
               model_id: selectedModel,
               strict_validation: true,
             });
-        await this.detail.reload();
+        await this.detail.load();
         this.#onExtracted();
         return get(i18n).t('Generated {{count}} mistakes', { count: count ?? items?.length ?? 1 });
       },

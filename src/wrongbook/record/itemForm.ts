@@ -15,6 +15,8 @@ import {
 } from '#wrongbook/record/options.ts';
 import { stringifyValue } from '#wrongbook/record/values.ts';
 
+type Shown = Pick<WrongbookItem, 'data' | 'meta'>;
+
 /** What the editor shows of a mistake, as text. */
 export interface ItemForm {
   question: string;
@@ -37,7 +39,7 @@ export const emptyItemForm = (): ItemForm => ({
   type: 'other',
 });
 
-export const buildItemEditForm = (item: Pick<WrongbookItem, 'data' | 'meta'>): ItemForm => ({
+export const buildItemEditForm = (item: Shown): ItemForm => ({
   question: getItemQuestion(item),
   options: formatChoiceOptions(getItemOptions(item)),
   studentAnswer: stringifyValue(getItemStudentAnswer(item)),
@@ -46,6 +48,15 @@ export const buildItemEditForm = (item: Pick<WrongbookItem, 'data' | 'meta'>): I
   tags: getItemTags(item).join(', '),
   type: getItemType(item),
 });
+
+/** What was changed in a form since it was `opened`, and all else as the mistake is `now`. */
+export function layFormOver(form: ItemForm, opened: Shown, now: Shown): ItemForm {
+  const before = buildItemEditForm(opened);
+  const changed = Object.entries(form).filter(
+    ([field, text]) => text !== before[field as keyof ItemForm],
+  );
+  return { ...buildItemEditForm(now), ...Object.fromEntries(changed) };
+}
 
 /** What a model has read out of a text, ready to be looked through. */
 export function buildItemFormFromParsed(parsed: unknown): ItemForm | undefined {
@@ -74,7 +85,7 @@ export function buildItemFormFromParsed(parsed: unknown): ItemForm | undefined {
  */
 export function buildItemDataFromForm(
   form: ItemForm,
-  known: Pick<WrongbookItem, 'data' | 'meta'> | undefined,
+  known: Shown | undefined,
   labels: { notRecorded: string; manualEntry: string },
 ): UnknownRecord {
   const before = known && buildItemEditForm(known);

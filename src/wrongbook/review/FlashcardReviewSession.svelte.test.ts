@@ -51,3 +51,23 @@ test('a review by keyboard alone, in which a forgotten card comes back and a fai
   await userEvent.keyboard('{Enter}');
   expect(onExit).toHaveBeenCalledOnce();
 });
+
+test('a tap on the question turns its card; after what was due one may stop', async () => {
+  vi.mocked(reviewWrongbookItem).mockResolvedValue({ item_id: 'x', status: 'learning' });
+  const onExit = vi.fn();
+  await render(FlashcardReviewSession, {
+    wrongbookId: 'w',
+    entries: ['A', 'B', 'C'].map(card),
+    due: 2,
+    onExit,
+  });
+  for (const id of ['A', 'B']) {
+    await page.getByText(`What is ${id}?`).click();
+    await page.getByRole('button', { name: 'Good' }).click();
+  }
+  await expect.element(page.getByText('All that was due is reviewed')).toBeVisible();
+  await expect.element(page.getByRole('button', { name: 'Back to wrongbook' })).toHaveFocus();
+  await page.getByRole('button', { name: 'Keep going' }).click();
+  await expect.element(page.getByText('What is C?')).toBeVisible();
+  expect(onExit).not.toHaveBeenCalled();
+});

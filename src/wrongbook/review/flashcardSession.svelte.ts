@@ -22,14 +22,26 @@ export class FlashcardSession {
   nextStop = $state<number>();
   previous = $state<CardRating>();
 
+  #due = 0;
+  #goesOn = $state(false);
+
   readonly entry = $derived(this.queue.at(this.position));
   readonly total = $derived(Object.values(this.tally).reduce((sum, count) => sum + count, 0));
 
+  /** All that was due is rated, and there is more: the person may stop here. */
+  readonly isDueDone = $derived(!this.#goesOn && this.#due > 0 && this.position === this.#due);
+
   readonly #wrongbookId: string;
 
-  constructor(wrongbookId: string, entries: ReviewQueueEntry[]) {
+  /** The first cards are `due`, the others come up later. */
+  constructor(wrongbookId: string, entries: ReviewQueueEntry[], due = entries.length) {
     this.#wrongbookId = wrongbookId;
     this.queue = entries;
+    this.#due = due < entries.length ? due : 0;
+  }
+
+  goOn() {
+    this.#goesOn = true;
   }
 
   reveal() {

@@ -4,6 +4,7 @@ import {
   generateWrongbookItemVariants,
   getWrongbookReviewQueue,
   listWrongbookItemVariants,
+  type ReviewQueueEntry,
   type ReviewRating,
   reviewWrongbookItem,
   type WrongbookVariant,
@@ -31,6 +32,8 @@ export class ReviewPlan {
     ...Object.fromEntries(this.queue.map(({ item, state }) => [item.id, state])),
     ...this.#added,
   });
+  /** The cards of an open session. */
+  cards = $state.raw<ReviewQueueEntry[]>();
   /** The mistake whose variants are shown. */
   openItem = $state('');
   variants = $state.raw<Record<string, WrongbookVariant[]>>({});
