@@ -2,12 +2,14 @@ import { Marked, type MarkedExtension, type Token, type Tokens } from 'marked';
 import { linkAddress, pictureAddress } from '#content/addresses.ts';
 import { decodeEntitiesOnce, escapeHtml, escapeHtmlAttribute } from '#content/htmlText.ts';
 import { renderMathHtml } from '#content/math/mathRenderer.ts';
+import { definitions } from '#content/syntax/definitions.ts';
 import { emphasis } from '#content/syntax/emphasis.ts';
 import { maskEmphasis } from '#content/syntax/emphasisMask.ts';
 import { lexBlocks } from '#content/syntax/lexBlocks.ts';
 import { markdownExtensions, type MarkdownMathToken } from '#content/syntax/markdownExtensions.ts';
 import { normalizeMathTokenText } from '#content/syntax/mathSpans.ts';
 import { nesting } from '#content/syntax/nesting.ts';
+import { program } from '#content/syntax/program.ts';
 import { knownTags, tagsAsWritten } from '#content/syntax/tags.ts';
 
 const titleAttribute = (title?: string | null) =>
@@ -24,7 +26,7 @@ export const tarnisMarkdownOptions: MarkedExtension = {
   gfm: true,
   silent: true,
   hooks: { emStrongMask: maskEmphasis },
-  tokenizer: { ...emphasis, ...nesting, ...knownTags },
+  tokenizer: { ...definitions, ...emphasis, ...nesting, ...knownTags },
   renderer: {
     code({ text, lang }) {
       const language = (lang ?? '')
@@ -63,11 +65,14 @@ export const markdownLexer = new Marked(tarnisMarkdownOptions);
 
 const ELEMENTS = ['details', 'wholeElement', 'sup', 'sub', 'loneTag'];
 
-/** Reads what people write themselves: their tags are words. */
+/** Reads what people write themselves: their tags are words, and their lines stay indented. */
 export const ownTextLexer = new Marked({
   ...tarnisMarkdownOptions,
   tokenizer: { ...tarnisMarkdownOptions.tokenizer, ...tagsAsWritten },
-  extensions: tarnisMarkdownOptions.extensions!.filter(({ name }) => !ELEMENTS.includes(name)),
+  extensions: [
+    program,
+    ...tarnisMarkdownOptions.extensions!.filter(({ name }) => !ELEMENTS.includes(name)),
+  ],
 });
 
 export function getMarkdownTokens(content: string | null | undefined): Token[] {

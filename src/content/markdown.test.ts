@@ -98,6 +98,18 @@ test.each([
   expect(outline(getMarkdownTokens(text))).toBe(`paragraph(${expected})`);
 });
 
+test.each([
+  ['[答案]: B\n[题目]: 3x+5=20', 'paragraph(text"[答案]: B" br"\n" text"[题目]: 3x+5=20")'],
+  ['[ship]: /ʃɪp/', 'paragraph(text"[ship]: /ʃɪp/")'],
+  ['[^1]: 见第三章', 'paragraph(footnote"1" text": 见第三章")'],
+  [
+    '[书][1]\n\n[1]: https://a.cn "题"\n[2]: /files/a.pdf',
+    'paragraph(link(text"书")) def"[1]: https://a.cn "题"\n" def"[2]: /files/a.pdf"',
+  ],
+])('%s defines only addresses', (text, expected) => {
+  expect(outline(getMarkdownTokens(text))).toBe(expected);
+});
+
 test('people speak of the tags that they write', () => {
   const read = (text: string) => outline(lexBlocks(text, ownTextLexer.defaults));
   expect(read('请解释 <html> 和 <b>*a*</b>')).toBe(
@@ -105,6 +117,14 @@ test('people speak of the tags that they write', () => {
   );
   expect(read('<div>\n<details>x</details>')).toBe(
     'paragraph(text"<div>" br"\n" text"<details>x</details>")',
+  );
+});
+
+test('programs that people paste stay indented', () => {
+  const program = 'class A:\n\n    def f(self):\n        return **1**\n\n\tx';
+  expect(outline(lexBlocks(program, ownTextLexer.defaults))).toBe(
+    'paragraph(text"class A:") paragraph(text"    def f(self):" br"\n        " text"return " strong(text"1")) ' +
+      'paragraph(text"\tx")',
   );
 });
 

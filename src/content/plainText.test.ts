@@ -28,6 +28,7 @@ const schoolTexts: [written: string, read: string][] = [
   ['| | |\n|--|--|\n| + | Yes |', '+ Yes'],
   ['P(A|B) 是什么', 'P(A|B) 是什么'],
   ['&amp; &lt;b&gt; AT&T :heart_eyes: 😀', '& <b> AT&T :heart_eyes: 😀'],
+  ['[答案]: B', '[答案]: B'],
   ['<@U:1|李明> 你好，水[1]', '@李明 你好，水[1]'],
 ];
 

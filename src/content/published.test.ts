@@ -66,6 +66,7 @@ const ON_PURPOSE: [why: string, markdown: RegExp][] = [
     /^(?:< ?)?(?:https?:\/\/|foo@)\S+(?: bim| ?>)?/,
   ],
   ['stars between figures multiply', /\d\*\d/],
+  ['words in place of an address say something', /\]:\s*(?!<?(?:https?:|\.{0,2}\/))/],
   ['one tilde on each side means "to"', /(?<!~)~(?!~)/],
 ];
 
