@@ -22,6 +22,7 @@ import { feedback } from './areas/feedback.ts';
 import { identity } from './areas/identity.ts';
 import { runtime } from './areas/inference.ts';
 import { insights } from './areas/insights.ts';
+import { invitations } from './areas/invitations.ts';
 import { jobs } from './areas/jobs.ts';
 import { library } from './areas/library.ts';
 import { me } from './areas/me.ts';
@@ -55,6 +56,7 @@ import { handInLatePapers } from './learning/examAttempts.ts';
 import type { Options, Platform } from './platform.ts';
 import { announceNotices, Realtime } from './realtime.ts';
 import { openCollections } from './records.ts';
+import { moveInvited } from './school/invitations.ts';
 import { seed } from './seeds/seed.ts';
 import { Settings } from './settings.ts';
 
@@ -97,6 +99,7 @@ export async function createService(given: Partial<Options> = {}) {
   platform.usage = new Usage(platform);
   const app = routes(platform);
   if (!platform.people.count()) await seed(platform);
+  moveInvited(platform);
   const papers = setInterval(() => {
     try {
       handInLatePapers(platform);
@@ -166,6 +169,7 @@ function routes(platform: Platform) {
   api.route('/learning/classrooms', classrooms(platform));
   api.route('/learning/assignments', classAssignments(platform));
   api.route('/learning/family', family(platform));
+  api.route('/learning/invitations', invitations(platform));
   api.route('/learning', education(platform));
   api.route('/engagement', engagement(platform));
   api.route('/notifications', notifications(platform));

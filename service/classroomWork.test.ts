@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { startService } from './testService.ts';
+import { agree, startService } from './testService.ts';
 
 const { as, platform, signIn } = await startService();
 const teacher = as(await signIn('teacher'));
@@ -115,6 +115,8 @@ test('a file of people is read before it changes anything', async () => {
     (await teacher.read<Workspace>('GET', '/learning/classrooms/math-club')).members.length;
   const before = await members();
   await teacher.read('POST', `${path}/commit`, { job_id: preview.job.id });
+  expect(await members()).toBe(before);
+  agree(platform, 'student');
   expect(await members()).toBe(before + 1);
 });
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { Json } from './base/http.ts';
-import { startService } from './testService.ts';
+import { agree, startService } from './testService.ts';
 
 const service = await startService();
 const { platform } = service;
@@ -71,6 +71,7 @@ test('who has worked in a class and leaves Tarnis is found nowhere by name, addr
   const { id } = account;
   const me = service.as(session_ticket);
   platform.people.change(id, { name, email });
+  agree(platform, id);
 
   await me.read('POST', '/learning/classrooms/join', { invite_code: 'ZP2H9D' });
   const task = await teacher.read<Json>('POST', `${ROOM}/tasks`, { title: '带一把尺子' });
@@ -94,8 +95,10 @@ test('who has worked in a class and leaves Tarnis is found nowhere by name, addr
   await me.read('POST', '/learning/moments/bean-1/comments', { content: name });
   const place = { user_id: id, role: 'student' };
   const SCHOOL = '/learning/permissions/schools/yunshan/members';
-  const member = await principal.read<Json>('POST', SCHOOL, place);
-  await principal.read('DELETE', `${SCHOOL}/${String(member.id)}`);
+  await principal.read<Json>('POST', SCHOOL, place);
+  agree(platform, id);
+  const member = platform.memberships.find({ ...place, class_id: null })!;
+  await principal.read('DELETE', `${SCHOOL}/${member.id}`);
   const note = { id: 'note', content: '再读一遍题', teacher_id: id, teacher_name: name };
   platform.mistakes.change('math-variance', { feedback: [note] });
   // Earlier releases wrote down the name.

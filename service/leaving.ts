@@ -57,9 +57,9 @@ function removeFiles({ contents, knowledgeBases, resources }: Platform, owner: s
 }
 
 /** Teachers may have put them on a list before they had an account. */
-function forgetAddress({ classroomMembers, rosterImports }: Platform, { email }: Person) {
+function forgetAddress({ invitations, rosterImports }: Platform, { email }: Person) {
   if (!email) return;
-  classroomMembers.deleteAll({ email });
+  invitations.deleteAll({ email });
   for (const { id, rows } of rosterImports.mentioning(email)) {
     const others = rows.filter((row) => textOf(row.email).toLowerCase() !== email);
     rosterImports.change(id, { rows: others });

@@ -11,6 +11,8 @@ export interface Person {
   password: string | null;
   must_change_password: boolean;
   login_enabled: boolean;
+  /** The school that has closed the account, if it was one. */
+  closed_by_school?: string | null;
   avatar: string;
   /** The picture of a moment that lies behind their own, if they have one. */
   cover?: string;
@@ -159,9 +161,7 @@ export interface Classroom {
 export interface ClassroomMember {
   id: string;
   classroom_id: string;
-  /** Empty for somebody who was invited and has no account yet: `email` will bring them here. */
   user_id: string;
-  email?: string;
   /** Null for somebody whom the class brings along. */
   role: ClassroomRole | null;
   status: 'active' | 'removed';
@@ -505,6 +505,8 @@ export interface Notice {
   read_at: number | null;
   /** The classroom's notice that this one brings. */
   classroom_notice_id?: string;
+  /** Asks whether they want a place. */
+  invitation_id?: string;
   /** Whom it speaks of. In the community: who did something to which moment, and the comment that it was. */
   from_user_id?: string;
   moment_id?: string;
@@ -612,6 +614,25 @@ export interface Membership {
   user_id: string;
   role: string;
   status: Status;
+}
+
+/**
+ * A place that somebody is offered: in a school, in a class of it or in a classroom. Until they agree they have
+ * nothing of it, and nobody there has any right over them.
+ */
+export interface Invitation {
+  id: string;
+  /** Empty for somebody who has no account yet: `email` will bring them here. */
+  user_id: string;
+  email: string;
+  school_id: string | null;
+  class_id: string | null;
+  classroom_id: string | null;
+  role: string;
+  /** What the school will keep of them. */
+  profile?: Json;
+  from_user_id: string;
+  created_at: number;
 }
 
 /** What a school keeps of a person beside the account and the places. */
@@ -799,7 +820,6 @@ export function openCollections(store: Store) {
     classroomMembers: store.collection<ClassroomMember>('classroomMembers', {
       whose: ['user_id'],
       goesWith: { classroom_id: 'classrooms' },
-      indexes: [['email']],
     }),
     classroomTasks: store.collection<ClassroomTask>('classroomTasks', {
       whose: ['completions[].user_id'],
@@ -900,7 +920,11 @@ export function openCollections(store: Store) {
     }),
     notices: store.collection<Notice>('notices', {
       whose: ['owner', 'from_user_id'],
-      goesWith: { classroom_notice_id: 'classroomNotices', moment_id: 'moments' },
+      goesWith: {
+        classroom_notice_id: 'classroomNotices',
+        invitation_id: 'invitations',
+        moment_id: 'moments',
+      },
       indexes: [['link']],
     }),
     moments: store.collection<Moment>('moments', {
@@ -943,6 +967,12 @@ export function openCollections(store: Store) {
         ['school_id', 'class_id'],
         ['user_id', 'school_id'],
       ],
+    }),
+    invitations: store.collection<Invitation>('invitations', {
+      whose: ['user_id'],
+      goesWith: { school_id: 'schools', class_id: 'schoolClasses', classroom_id: 'classrooms' },
+      letsGoOf: { from_user_id: 'people' },
+      indexes: [['email']],
     }),
     schoolProfiles: store.collection<SchoolProfile>('schoolProfiles', {
       whose: ['user_id'],

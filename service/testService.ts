@@ -2,10 +2,17 @@ import { io } from 'socket.io-client';
 import { afterAll } from 'vitest';
 import { createService } from './app.ts';
 import type { Json } from './base/http.ts';
-import type { Options } from './platform.ts';
+import type { Options, Platform } from './platform.ts';
+import { accept, invitationsOf } from './school/invitations.ts';
 
 export const API = '/tarnis/platform/v2';
 export const CHAT = '/tarnis/inference/runtime/chat/completions';
+
+/** Somebody agrees to every place that they are offered. */
+export function agree(platform: Platform, id: string) {
+  const person = platform.people.get(id)!;
+  for (const invitation of invitationsOf(platform, person)) accept(platform, person, invitation);
+}
 
 /** A service of the test's own on loopback, which answers as fast as it can. */
 export async function startService(options: Partial<Options> = {}) {

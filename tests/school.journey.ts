@@ -31,3 +31,33 @@ test('an administrator brings people into a class, and reads why somebody may no
     page.getByText('这个人在当前班级没有角色，或者他的角色不包含这项操作。'),
   ).toBeVisible();
 });
+
+test('somebody with an account of their own joins a school once they agree', async ({
+  browser,
+}) => {
+  const open = async (person: string, path: string) => {
+    const context = await browser.newContext();
+    await context.request.post('/tarnis/control/sign-in', { data: { person } });
+    const page = await context.newPage();
+    await page.goto(path);
+    return page;
+  };
+  const principal = await open('principal', '/edu?desk=org');
+  await principal.getByRole('tab', { name: '成员' }).click();
+  const field = principal.getByLabel('学校成员的邮箱、手机号或用户 ID');
+  await field.fill('13800138000');
+  await principal.getByLabel('学校角色').last().selectOption('student');
+  await field.press('Enter');
+  const row = principal.locator('.tn-member', { hasText: '孙浩然' });
+  await expect(row).toContainText('还没同意');
+
+  const pupil = await open('phone', '/notifications-center?tab=teaching');
+  await pupil.getByRole('button', { name: '同意', exact: true }).click();
+  await expect(pupil.getByText('已经加入')).toBeVisible();
+  await expect(pupil.getByText('周明德邀请你加入')).toHaveCount(0);
+
+  await principal.reload();
+  await principal.getByRole('tab', { name: '成员' }).click();
+  await field.fill('孙浩然');
+  await expect(row).toContainText('学生 · 已启用');
+});

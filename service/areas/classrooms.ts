@@ -33,6 +33,7 @@ import {
   whileOpen,
 } from '../school/classrooms.ts';
 import { dashboardOf, describedTask, needsAttention, workOf } from '../school/classwork.ts';
+import { acceptByCode, seat, waitingFor } from '../school/invitations.ts';
 import { classWeakPoints, masteryOf } from '../school/mastery.ts';
 import {
   describedImport,
@@ -61,7 +62,7 @@ const describedClassroom = (
 
 /** Where teachers and students work together. */
 export function classrooms(platform: Platform) {
-  const { assignments, people, rosterImports, store } = platform;
+  const { assignments, invitations, people, rosterImports, store } = platform;
   const rooms = platform.classrooms;
 
   const seen = roomWhere(platform, mayEnter);
@@ -126,6 +127,7 @@ export function classrooms(platform: Platform) {
           'This invite code was not found. Check it and try again.',
         );
       }
+      acceptByCode(platform, c.var.person, room);
       if (!roleIn(platform, c.var.person, room)) {
         changeMember(platform, room, c.var.person.id, { role: 'student', status: 'active' });
         logClassroom(platform, c.var.person, room.id, 'member.join', c.var.person);
@@ -153,6 +155,8 @@ export function classrooms(platform: Platform) {
           const contact = teaches && { email, phone_masked: maskPhone(phone) };
           return { id, user_id, role, status: 'active', name, ...contact };
         }),
+        // Who was asked to come and hasn't answered, for those who may take that back.
+        ...(manages && { waiting: waitingFor(platform, room) }),
         assignments: assignments
           .all({ classroom_id: room.id }, { latest: 'created_at' })
           .map(({ questions: _questions, owner: _owner, ...assignment }) => assignment),
@@ -258,13 +262,17 @@ export function classrooms(platform: Platform) {
       }
       if (!ROLES.includes(role as ClassroomRole)) return incomplete(c);
       if (person.id === room.owner_id) return c.json(true);
-      changeMember(platform, room, person.id, { role: role as ClassroomRole, status: 'active' });
-      logClassroom(platform, c.var.person, room.id, 'member.add', person);
+      const isIn = seat(platform, c.var.person, room, person, role as ClassroomRole);
+      const action = isIn ? 'member.add' : 'member.invite';
+      logClassroom(platform, c.var.person, room.id, action, person);
       return c.json(true);
     })
     .patch('/:id/members/:member', async (c) => {
       const { role, status } = await bodyOf(c);
       const room = managed(c);
+      const asked = invitations.get(c.req.param('member'));
+      if (asked?.classroom_id === room.id && status === 'removed')
+        return c.json(invitations.delete(asked.id));
       const member = participantsOf(platform, room).find(({ id }) => id === c.req.param('member'));
       if (!member || member.role === 'owner') return notFound(c);
       const subject = { id: member.user_id };
@@ -272,8 +280,10 @@ export function classrooms(platform: Platform) {
         changeMember(platform, room, member.user_id, { status });
         logClassroom(platform, c.var.person, room.id, 'member.remove', subject);
       } else if (ROLES.includes(role as ClassroomRole)) {
-        changeMember(platform, room, member.user_id, { role: role as ClassroomRole });
-        logClassroom(platform, c.var.person, room.id, 'member.role', subject);
+        const person = people.get(member.user_id) ?? notFound(c);
+        const isChanged = seat(platform, c.var.person, room, person, role as ClassroomRole);
+        const action = isChanged ? 'member.role' : 'member.invite';
+        logClassroom(platform, c.var.person, room.id, action, subject);
       } else return incomplete(c);
       return c.json(true);
     })
@@ -302,7 +312,7 @@ export function classrooms(platform: Platform) {
       if (job?.owner !== c.var.person.id || job.classroom_id !== room.id) return notFound(c);
       if (job.status === 'committed') return c.json(describedImport(job));
       const committed = store.together(() => {
-        const rows = takeRoster(platform, room, job.rows);
+        const rows = takeRoster(platform, c.var.person, room, job.rows);
         const count = rows.filter(({ status }) => status === 'imported').length;
         logClassroom(platform, c.var.person, room.id, 'member.import', String(count));
         return rosterImports.change(job.id, { rows, status: 'committed' });

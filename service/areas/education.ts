@@ -151,7 +151,10 @@ export function education(platform: Platform) {
           'You cannot disable your own account or the last administrator.',
         );
       }
-      people.change(account.id, { login_enabled });
+      people.change(account.id, {
+        login_enabled,
+        closed_by_school: login_enabled ? null : school_id,
+      });
       if (login_enabled) resumePlaces(platform, account.id, school_id);
       else endOtherSessions(platform, account.id);
       note(c, login_enabled ? 'account.enable' : 'account.disable', school_id, account);

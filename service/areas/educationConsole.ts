@@ -43,7 +43,8 @@ const latest = <T extends { created_at: number }>(all: T[]) =>
 
 /** What those who look after students do: hours, safety, accounts, and what they hand to others. */
 export function educationConsole(platform: Platform) {
-  const { auditEntries, delegations, memberships, people, safetyAlerts, schoolClasses } = platform;
+  const { auditEntries, delegations, invitations, memberships, people } = platform;
+  const { safetyAlerts, schoolClasses } = platform;
   const { schoolProfiles, schools, sensitiveWords, store, timeExceptions, timeRules } = platform;
 
   const refused = (c: Context) =>
@@ -166,13 +167,24 @@ export function educationConsole(platform: Platform) {
     const name = (id && schoolClasses.get(id)?.name) || school.name;
     const isChinese = speaksChinese(c);
     const say = (chinese: string, english: string) => (isChinese ? chinese : english);
-    const rows = readStudents(platform, { id, school_id, name }, textOf(form.csv_text), say);
+    const rows = readStudents(
+      platform,
+      c.var.person,
+      { id, school_id, name },
+      textOf(form.csv_text),
+      say,
+    );
     if (!rows?.length) refuse(c, 400, '名单里还没有学生。', 'There are no students in the list.');
     return rows;
   };
   /** What a list would do, or has done. Who has an account already is only brought into the school. */
   const importAnswer = (rows: NonNullable<ReturnType<typeof readStudents>>, isDone: boolean) => {
-    const words = { created: isDone ? 'created' : 'ready', updated: 'attached', error: 'error' };
+    const words = {
+      created: isDone ? 'created' : 'ready',
+      updated: 'attached',
+      pending: 'pending',
+      error: 'error',
+    };
     const items = rows.map(({ row_number, email, name, status, student_no, into, message }) => ({
       row: row_number,
       email,
@@ -191,6 +203,7 @@ export function educationConsole(platform: Platform) {
         ready_count: count('ready'),
         created_count: count('created'),
         attached_count: count('attached'),
+        pending_count: count('pending'),
         error_count: count('error'),
       },
       // What is wrong is read first.
@@ -342,7 +355,9 @@ export function educationConsole(platform: Platform) {
           return c.json({ items: [] });
         runs(c, school_id);
         const isTheirs = ({ id }: Person) =>
-          person.role === 'admin' || memberships.find({ user_id: id, school_id });
+          person.role === 'admin' ||
+          memberships.find({ user_id: id, school_id }) ||
+          invitations.find({ user_id: id, school_id });
         const items = people.all({ role: 'pending' }).filter(isTheirs);
         return c.json({
           items: items.map(({ id, name, email }) => ({
@@ -356,8 +371,10 @@ export function educationConsole(platform: Platform) {
         const school_id = textOf((await bodyOf(c)).school_id);
         runs(c, school_id);
         const person = people.get(c.req.param('user')) ?? notFound(c);
+        const theirs = { user_id: person.id, school_id };
+        // Until their account is open they can't agree to anything.
         const isTheirs =
-          c.var.person.role === 'admin' || memberships.find({ user_id: person.id, school_id });
+          c.var.person.role === 'admin' || memberships.find(theirs) || invitations.find(theirs);
         if (!isTheirs || person.role !== 'pending') notFound(c);
         people.change(person.id, { role: 'user' });
         log(platform, c.var.person, 'account.enable', { school_id, subject: { id: person.id } });

@@ -1,8 +1,9 @@
 import { type Context, Hono } from 'hono';
-import { active, bodyOf, now, textOf, type Visit } from '../base/http.ts';
+import { active, bodyOf, now, speaksChinese, textOf, type Visit } from '../base/http.ts';
 import { mine } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import type { Notice } from '../records.ts';
+import { decline, invitationsOf, wordsOf } from '../school/invitations.ts';
 
 const SOURCES = ['learning', 'engagement', 'community'] as const;
 
@@ -36,6 +37,7 @@ export function learningNotices(platform: Platform) {
           title: notice.title,
           content: notice.text,
           action_url: notice.link,
+          invitation_id: notice.invitation_id,
           is_read: !isUnread(notice),
           created_at: notice.created_at,
         })),
@@ -44,7 +46,13 @@ export function learningNotices(platform: Platform) {
     })
     .post('/read-all', (c) => c.json(markRead(platform, noticesOf(c, platform, 'learning'))))
     .post('/:id/read', (c) => c.json(markRead(platform, [mine(c, notices)])))
-    .delete('/:id', (c) => c.json(notices.delete(mine(c, notices).id)));
+    .delete('/:id', (c) => {
+      const { id, invitation_id } = mine(c, notices);
+      const invitation = platform.invitations.get(invitation_id ?? '');
+      if (invitation) decline(platform, c.var.person, invitation);
+      else notices.delete(id);
+      return c.json(true);
+    });
 }
 
 /** Reminders that keep people going, such as reviews that fall due. */
@@ -76,8 +84,16 @@ const isUnread = ({ read_at }: Notice) => !read_at;
 
 const limitOf = (c: Context) => Number(c.req.query('limit')) || 50;
 
-const noticesOf = (c: Context<Visit>, { notices }: Platform, source: Notice['source']) =>
-  notices.all({ owner: c.var.person.id, source }, { latest: 'created_at' });
+function noticesOf(c: Context<Visit>, platform: Platform, source: Notice['source']): Notice[] {
+  const { invitations, notices } = platform;
+  const { person } = c.var;
+  // They may have come before the account was there.
+  if (source === 'learning') invitationsOf(platform, person);
+  return notices.all({ owner: person.id, source }, { latest: 'created_at' }).map((notice) => {
+    const invitation = invitations.get(notice.invitation_id ?? '');
+    return invitation ? { ...notice, ...wordsOf(platform, invitation, speaksChinese(c)) } : notice;
+  });
+}
 
 function markRead({ notices }: Platform, list: Notice[]) {
   for (const notice of list.filter(isUnread)) notices.change(notice.id, { read_at: now() });

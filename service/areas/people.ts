@@ -135,7 +135,9 @@ async function updatePerson(c: Context<Visit>, platform: Platform, id: string) {
   const newName = requireShort(c, 'name', name, person.name).trim();
   if (newName) change.name = newName;
   if (role === 'admin' || role === 'user' || role === 'pending') change.role = role;
-  if (typeof login_enabled === 'boolean') change.login_enabled = login_enabled;
+  if (typeof login_enabled === 'boolean' && login_enabled !== person.login_enabled) {
+    Object.assign(change, { login_enabled, closed_by_school: null });
+  }
   if (password) {
     requirePassword(c, password);
     change.password = await hashPassword(password);

@@ -13,13 +13,21 @@ import {
   type Visit,
 } from '../base/http.ts';
 import type { Collection, Identified } from '../base/store.ts';
-import { placesOf } from '../people/places.ts';
+import { isStaff, placesOf } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
-import type { Campus, GradeDepartment, Membership, School, SchoolClass } from '../records.ts';
+import type {
+  Campus,
+  GradeDepartment,
+  Invitation,
+  Membership,
+  School,
+  SchoolClass,
+} from '../records.ts';
 import { delegationsOf } from '../school/delegations.ts';
 import { log, logsOf, type SchoolAction } from '../school/logs.ts';
-import { appointHomeroomTeacher, endPlace, takePlace } from '../school/members.ts';
-import { contactOf, memberOf, membersIn, organisationFor } from '../school/organisation.ts';
+import { admit } from '../school/invitations.ts';
+import { appointHomeroomTeacher, endPlace } from '../school/members.ts';
+import { type Circle, contactOf, membersIn, organisationFor } from '../school/organisation.ts';
 import { resourcesOf } from '../school/resources.ts';
 import { decide, requireRight, snapshotOf } from '../school/rights.ts';
 import { findPerson } from '../school/roster.ts';
@@ -30,7 +38,7 @@ const STATUSES = ['active', 'disabled', 'archived'] as const;
 
 /** Schools with their structure and members, and what follows for everybody's rights. */
 export function schools(platform: Platform) {
-  const { campuses, gradeDepartments, memberships, people, schoolClasses } = platform;
+  const { campuses, gradeDepartments, invitations, memberships, people, schoolClasses } = platform;
   const { store } = platform;
   const stored = platform.schools;
 
@@ -81,11 +89,34 @@ export function schools(platform: Platform) {
     );
   const roleIn = (c: Context, { role }: Json, isRole: typeof isSchoolRole) =>
     isRole(role) ? role : refuse(c, 400, '请选择一个角色。', 'Please choose a role.');
-  const shown = (place: Membership) => memberOf(place, people.get(place.user_id));
+  /** Somebody's place as it is now, with the one that they are asked to take. */
+  const shown = ({ school_id, class_id, user_id }: Circle) =>
+    membersIn(platform, { school_id, class_id, user_id }).at(0) ?? null;
+  /** Who has been asked and hasn't answered stands in the list under the id of the invitation. */
+  const askedIn = (c: Context, class_id: string | null) => {
+    const asked = invitations.get(c.req.param('member') ?? '');
+    const isHere = asked?.school_id === c.req.param('school') && asked?.class_id === class_id;
+    return isHere ? asked : undefined;
+  };
 
   /** Whoever runs a class admits students; who teaches there is for the school to say. */
   function requireClassRole(c: Context<Visit>, { school_id }: SchoolClass, role: string) {
     if (role !== 'student') requireRight(c, platform, 'school.class.manage', { school_id });
+  }
+  /** Nor does a colleague become a pupil by them. */
+  function requireNoColleague(c: Context<Visit>, schoolClass: SchoolClass, user_id: string) {
+    const { school_id } = schoolClass;
+    const works = memberships.all({ school_id, user_id }).find(({ role }) => isStaff(role));
+    if (works) requireClassRole(c, schoolClass, works.role);
+  }
+
+  /** A place, or one that was only offered, with another role. */
+  function changeRole(c: Context<Visit>, place: Membership | Invitation, role: string) {
+    const { class_id, user_id } = place;
+    const school_id = place.school_id ?? notFound(c);
+    const status = 'status' in place ? place.status : 'active';
+    admit(platform, c.var.person, { school_id, class_id, user_id, role }, { status });
+    return shown({ school_id, class_id, user_id });
   }
 
   const importIn = async (c: Context<Visit>) => {
@@ -93,7 +124,7 @@ export function schools(platform: Platform) {
     const { csv_text } = await bodyOf(c);
     const isChinese = speaksChinese(c);
     const say = (chinese: string, english: string) => (isChinese ? chinese : english);
-    const rows = readStudents(platform, into, textOf(csv_text), say);
+    const rows = readStudents(platform, c.var.person, into, textOf(csv_text), say);
     if (!rows) {
       refuse(
         c,
@@ -235,6 +266,8 @@ export function schools(platform: Platform) {
     .delete('/schools/:school', administrator, (c) => {
       const school = schoolIn(c, 'school.manage');
       store.together(() => {
+        for (const { id } of people.all({ closed_by_school: school.id }))
+          people.change(id, { login_enabled: true, closed_by_school: null });
         stored.delete(school.id);
         // Its own log has gone with it.
         note(c, 'school.delete', { id: '', name: school.name, school_id: '' });
@@ -366,18 +399,20 @@ export function schools(platform: Platform) {
       const { id: school_id } = schoolIn(c, 'school.member.manage');
       const role = roleIn(c, form, isSchoolRole);
       const place = { school_id, class_id: null, user_id: personIn(c, form).id, role };
-      return c.json(shown(takePlace(platform, c.var.person, place, statusIn(form))));
+      admit(platform, c.var.person, place, { status: statusIn(form) });
+      return c.json(shown(place));
     })
     .patch('/schools/:school/members/:member', async (c) => {
       const form = await bodyOf(c);
       schoolIn(c, 'school.member.manage');
-      const place = partIn(c, memberships, c.req.param('member'));
+      const place = askedIn(c, null) ?? partIn(c, memberships, c.req.param('member'));
       if (place.class_id) return notFound(c);
-      const role = roleIn(c, form, isSchoolRole);
-      return c.json(shown(takePlace(platform, c.var.person, { ...place, role }, place.status)));
+      return c.json(changeRole(c, place, roleIn(c, form, isSchoolRole)));
     })
     .delete('/schools/:school/members/:member', (c) => {
       schoolIn(c, 'school.member.manage');
+      const asked = askedIn(c, null);
+      if (asked) return c.json(invitations.delete(asked.id));
       const place = partIn(c, memberships, c.req.param('member'));
       if (place.class_id) return notFound(c);
       endPlace(platform, c.var.person, place);
@@ -395,23 +430,28 @@ export function schools(platform: Platform) {
       requireClassRole(c, schoolClass, role);
       const { id: class_id, school_id } = schoolClass;
       const place = { school_id, class_id, user_id: personIn(c, form).id, role };
-      return c.json(shown(takePlace(platform, c.var.person, place, statusIn(form))));
+      requireNoColleague(c, schoolClass, place.user_id);
+      admit(platform, c.var.person, place, { status: statusIn(form) });
+      return c.json(shown(place));
     })
     .patch('/schools/:school/classes/:class/members/:member', async (c) => {
       const form = await bodyOf(c);
       const schoolClass = classIn(c, 'class.member.manage');
-      const place = partIn(c, memberships, c.req.param('member'));
+      const place = askedIn(c, schoolClass.id) ?? partIn(c, memberships, c.req.param('member'));
       if (place.class_id !== schoolClass.id) return notFound(c);
       const role = roleIn(c, form, isClassRole);
       requireClassRole(c, schoolClass, role);
       requireClassRole(c, schoolClass, place.role);
-      return c.json(shown(takePlace(platform, c.var.person, { ...place, role }, place.status)));
+      requireNoColleague(c, schoolClass, place.user_id);
+      return c.json(changeRole(c, place, role));
     })
     .delete('/schools/:school/classes/:class/members/:member', (c) => {
       const schoolClass = classIn(c, 'class.member.manage');
-      const place = partIn(c, memberships, c.req.param('member'));
+      const asked = askedIn(c, schoolClass.id);
+      const place = asked ?? partIn(c, memberships, c.req.param('member'));
       if (place.class_id !== schoolClass.id) return notFound(c);
       requireClassRole(c, schoolClass, place.role);
+      if ('email' in place) return c.json(invitations.delete(place.id));
       endPlace(platform, c.var.person, place);
       return c.json(true);
     })

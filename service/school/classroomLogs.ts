@@ -21,6 +21,8 @@ const LOG_WORDS: Record<string, [string, string]> = {
   'task.remind': ['提醒完成“{}”', 'Sent a reminder for "{}"'],
   'member.add': ['添加成员{}', 'Added {}'],
   'member.join': ['{}加入课堂', '{} joined'],
+  'member.invite': ['邀请了{}', 'Invited {}'],
+  'member.decline': ['{}谢绝加入', '{} declined to join'],
   'member.leave': ['{}退出课堂', '{} left'],
   'member.role': ['调整了{}的角色', 'Changed the role of {}'],
   'member.remove': ['移除成员{}', 'Removed {}'],

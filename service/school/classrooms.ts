@@ -4,7 +4,7 @@ import { now, refuse, type Visit } from '../base/http.ts';
 import { permitted } from '../people/access.ts';
 import { placesOf } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
-import type { Classroom, ClassroomMember, ClassroomRole, Person } from '../records.ts';
+import type { Classroom, ClassroomRole, Person } from '../records.ts';
 import { maySchool } from './rights.ts';
 
 /** The part that a place in the school class plays in the classrooms linked to it. */
@@ -25,16 +25,10 @@ export interface Participant {
 
 /** Everybody in a classroom: its owner, who was added, and who belongs to its school class. */
 export function participantsOf(platform: Platform, classroom: Classroom): Participant[] {
-  const { classroomMembers, memberships, people } = platform;
+  const { classroomMembers, memberships } = platform;
   const { id, owner_id, school_class_id } = classroom;
-  // Who was invited by address belongs here as soon as there is an account for it.
   const added = new Map(
-    classroomMembers
-      .all({ classroom_id: id })
-      .map(
-        (member) => [member.user_id || people.find({ email: member.email })?.id, member] as const,
-      )
-      .filter((entry): entry is [string, ClassroomMember] => !!entry[0]),
+    classroomMembers.all({ classroom_id: id }).map((member) => [member.user_id, member]),
   );
   const places = school_class_id
     ? memberships.all({ class_id: school_class_id, status: 'active' })
@@ -94,11 +88,9 @@ export const whileOpen = (c: Context, room: Classroom) =>
 export function classroomsOf(platform: Platform, person: Person): Classroom[] {
   const { classrooms, classroomMembers } = platform;
   const owned = classrooms.all({ owner_id: person.id });
-  const invited = person.email ? classroomMembers.all({ email: person.email }) : [];
-  const joined = [
-    ...classroomMembers.all({ user_id: person.id, status: 'active' }),
-    ...invited,
-  ].map(({ classroom_id }) => classrooms.get(classroom_id));
+  const joined = classroomMembers
+    .all({ user_id: person.id, status: 'active' })
+    .map(({ classroom_id }) => classrooms.get(classroom_id));
   const linked = placesOf(platform, person.id).flatMap(({ class_id, school_id, role }) => {
     if (class_id) return classrooms.all({ school_class_id: class_id });
     return role === 'principal' ? classrooms.all({ school_id }) : [];
@@ -167,17 +159,4 @@ export function changeMember(
     ...known,
     ...changes,
   });
-}
-
-/** Whoever has no account yet belongs here as soon as there is one with this address. */
-export function inviteMember(
-  { classroomMembers }: Platform,
-  { id: classroom_id }: Classroom,
-  email: string,
-  role: ClassroomRole,
-) {
-  const address = email.toLowerCase();
-  const waiting = classroomMembers.all({ classroom_id }).find((known) => known.email === address);
-  const place = { classroom_id, user_id: '', email: address, role, created_at: now() };
-  classroomMembers.put({ id: randomUUID(), status: 'active', ...waiting, ...place });
 }

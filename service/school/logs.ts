@@ -21,6 +21,8 @@ const ACTIONS = {
   'member.add': ['添加成员', 'Add member'],
   'member.update': ['修改角色', 'Change role'],
   'member.remove': ['移除成员', 'Remove member'],
+  'member.invite': ['邀请加入', 'Invite'],
+  'member.decline': ['谢绝加入', 'Decline to join'],
   'account.create': ['创建账号', 'Create account'],
   'account.enable': ['启用账号', 'Enable account'],
   'account.disable': ['停用账号', 'Disable account'],

@@ -6,7 +6,7 @@ import { log } from './logs.ts';
 
 // Who belongs to which school and class. These places are the only record of it.
 
-type Place = Pick<Membership, 'school_id' | 'class_id' | 'user_id' | 'role'>;
+export type Place = Pick<Membership, 'school_id' | 'class_id' | 'user_id' | 'role'>;
 
 /** Gives a person a place, or the one they have another role. Who is in a class is in its school. */
 export function takePlace(
@@ -26,31 +26,80 @@ export function takePlace(
       const inSchool = general?.role ?? (role === 'student' ? 'student' : 'staff');
       takePlace(platform, actor, { school_id, class_id: null, user_id, role: inSchool }, status);
     }
-    if (!class_id && !isStaff(role)) endDelegations(platform, { school_id, user_id });
+    if (known && isStaff(known.role) && !isStaff(role)) endWork(platform, known);
     const action = known ? 'member.update' : 'member.add';
     log(platform, actor, action, { school_id, class_id, subject: { id: user_id } });
     return memberships.put({ id: known?.id ?? randomUUID(), ...place, status });
   });
 }
 
-/** Whoever leaves a school leaves its classes too, and gives back what it had handed to them. */
+/**
+ * All who leave pass here. Whoever leaves a school leaves its classes and classrooms too, and gives back what it had
+ * handed to them; their account is their own from then on.
+ */
 export function endPlace(platform: Platform, actor: Person, place: Membership) {
-  const { memberships, store } = platform;
+  const { invitations, memberships, store } = platform;
   const { school_id, class_id, user_id } = place;
   store.together(() => {
     const ended = class_id ? [place] : memberships.all({ school_id, user_id });
+    endWork(platform, place);
     memberships.delete(ended.map(({ id }) => id));
-    if (!class_id) endDelegations(platform, { school_id, user_id });
+    leaveRooms(platform, place);
+    if (class_id) invitations.deleteAll({ class_id, user_id });
+    else {
+      invitations.deleteAll({ school_id, user_id });
+      releaseAccount(platform, place);
+    }
     log(platform, actor, 'member.remove', { school_id, class_id, subject: { id: user_id } });
   });
 }
 
-function endDelegations(
-  { delegations }: Platform,
-  { school_id, user_id }: Pick<Membership, 'school_id' | 'user_id'>,
+/** What somebody may do as one of the staff ends with that: in the whole school, or in the class of the place. */
+function endWork(platform: Platform, place: Membership) {
+  const { delegations, memberships } = platform;
+  const { school_id, class_id, user_id } = place;
+  const isOver = (other: { class_id: string | null }) => !class_id || other.class_id === class_id;
+  for (const handed of delegations.all({ delegatee_user_id: user_id, school_id, status: 'active' }))
+    if (isOver(handed)) delegations.change(handed.id, { status: 'revoked' });
+  leaveRooms(platform, place, (role) => !!role && isStaff(role));
+  if (class_id) return;
+  const led = memberships.all({ school_id, user_id }).filter((held) => held.class_id);
+  memberships.delete(led.filter(({ role }) => isStaff(role)).map(({ id }) => id));
+  passOnRooms(platform, place);
+}
+
+/** They are no longer among those who were added to the classrooms of a school, or of one class. */
+function leaveRooms(
+  { classroomMembers, classrooms }: Platform,
+  { school_id, class_id, user_id }: Membership,
+  goes = (_role: string | null) => true,
 ) {
-  for (const { id } of delegations.all({ delegatee_user_id: user_id, school_id, status: 'active' }))
-    delegations.change(id, { status: 'revoked' });
+  for (const { id: classroom_id } of classrooms.all(
+    class_id ? { school_class_id: class_id } : { school_id },
+  )) {
+    const added = classroomMembers.all({ classroom_id, user_id });
+    classroomMembers.delete(added.filter(({ role }) => goes(role)).map(({ id }) => id));
+  }
+}
+
+/** Classrooms of a school go to whoever leads it, else to an administrator: the work in them stays. */
+function passOnRooms({ classrooms, memberships, people }: Platform, place: Membership) {
+  const { school_id, user_id } = place;
+  const owned = classrooms.all({ school_id, owner_id: user_id });
+  if (!owned.length) return;
+  const leads = { school_id, class_id: null, role: 'principal', status: 'active' } as const;
+  const heads = memberships.all(leads).map((held) => held.user_id);
+  const next = [...heads, ...people.all({ role: 'admin' }).map(({ id }) => id)].find(
+    (id) => id !== user_id && people.get(id)?.login_enabled,
+  );
+  if (next) for (const { id } of owned) classrooms.change(id, { owner_id: next });
+}
+
+/** The school has no power over the account any more. What it has closed, nobody else would open. */
+function releaseAccount({ people, schoolProfiles }: Platform, { school_id, user_id }: Membership) {
+  schoolProfiles.deleteAll({ school_id, user_id });
+  if (people.get(user_id)?.closed_by_school === school_id)
+    people.change(user_id, { login_enabled: true, closed_by_school: null });
 }
 
 /** The first homeroom teacher of each class; their places alone say who that is. */

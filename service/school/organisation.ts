@@ -1,4 +1,4 @@
-import { maskPhone } from '../people/accounts.ts';
+import { maskedContact, maskPhone } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import {
   type Membership,
@@ -133,24 +133,45 @@ function groupOf({ school, places, campuses, departments, classes }: Parts, fact
   };
 }
 
-/** Everybody in a school, or in a class of it. */
-export function membersIn({ memberships, people }: Platform, circle: Scope) {
+/**
+ * Everybody in a school, or in a class of it, and who has been asked to come: they are "waiting", and somebody who is
+ * to have another role there has it as `asked_role`.
+ */
+export function membersIn(platform: Platform, circle: Circle) {
+  const { invitations, memberships, people } = platform;
   const places = memberships.all(circle);
-  const facts = people.brief([...new Set(places.map(({ user_id }) => user_id))], PERSON_FACTS);
-  const known = new Map(facts.map((member) => [member.id, member]));
-  return shown(places, (id) => known.get(id));
+  const asked = new Map(
+    invitations.all(circle).map((invitation) => [invitation.user_id, invitation]),
+  );
+  const ids = new Set([...places, ...asked.values()].map(({ user_id }) => user_id));
+  const known = new Map(people.brief([...ids], PERSON_FACTS).map((member) => [member.id, member]));
+  const members = shown(places, (id) => known.get(id)).map((member) => {
+    const role = asked.get(member.user_id)?.role;
+    return role ? { ...member, asked_role: role } : member;
+  });
+  const here = new Set(places.map(({ user_id }) => user_id));
+  const waiting = [...asked.values()].flatMap(({ id, user_id, role }) => {
+    const facts = known.get(user_id);
+    if (!facts || here.has(user_id)) return [];
+    const user = { ...contactOf(facts), email: maskedContact(facts), login_enabled: true };
+    return [{ id, user_id, role, status: 'waiting', user }];
+  });
+  return [...waiting, ...members];
 }
-type Scope = Pick<Membership, 'school_id' | 'class_id'>;
+export type Circle = Pick<Membership, 'school_id' | 'class_id'> & { user_id?: string };
 
 const shown = (places: Membership[], factsOf: (id: string) => PersonFacts | undefined) =>
   places
     .toSorted((one, other) => rankOf(one) - rankOf(other))
     .map((place) => memberOf(place, factsOf(place.user_id)));
 
-export const memberOf = (
-  { id, user_id, role, status }: Membership,
-  facts: PersonFacts | undefined,
-) => ({ id, user_id, role, status, user: facts && contactOf(facts) });
+const memberOf = ({ id, user_id, role, status }: Membership, facts: PersonFacts | undefined) => ({
+  id,
+  user_id,
+  role,
+  status,
+  user: facts && contactOf(facts),
+});
 
 export const contactOf = ({ id, name, email, phone, login_enabled }: PersonFacts) => ({
   id,

@@ -2,8 +2,9 @@ import { csvFileText, parseCsv } from '../../src/base/csv.ts';
 import { type Json, textOf } from '../base/http.ts';
 import { maskPhone, personByEmail, personByPhone } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
-import type { Classroom, ClassroomRole, RosterImport } from '../records.ts';
-import { changeMember, inviteMember, roleIn } from './classrooms.ts';
+import type { Classroom, ClassroomRole, Person, RosterImport } from '../records.ts';
+import { roleIn } from './classrooms.ts';
+import { invite, seat } from './invitations.ts';
 
 export const ROLES: ClassroomRole[] = ['student', 'teacher', 'assistant', 'observer'];
 
@@ -84,15 +85,18 @@ export function readRoster(
 }
 
 /** Does what the rows of a file have been read to do, and tells what has become of each. */
-export function takeRoster(platform: Platform, room: Classroom, rows: Json[]): Json[] {
-  return rows.map((row) => {
+export function takeRoster(platform: Platform, actor: Person, room: Classroom, rows: Json[]) {
+  return rows.map((row): Json => {
     if (row.status === 'error') return row;
     const role = row.role as ClassroomRole;
-    if (row.status === 'pending_invite') inviteMember(platform, room, textOf(row.email), role);
-    else if (row.user_id !== room.owner_id) {
-      changeMember(platform, room, textOf(row.user_id), { role, status: 'active' });
+    const person = platform.people.get(textOf(row.user_id));
+    if (!person) {
+      const email = textOf(row.email).toLowerCase();
+      invite(platform, actor, { classroom_id: room.id, user_id: '', email, role });
+      return { ...row, status: 'pending_invite' };
     }
-    return { ...row, status: row.status === 'pending_invite' ? row.status : 'imported' };
+    const isIn = person.id === room.owner_id || seat(platform, actor, room, person, role);
+    return { ...row, status: isIn ? 'imported' : 'pending_invite' };
   });
 }
 

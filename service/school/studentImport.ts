@@ -1,10 +1,11 @@
 import { numberedCsvRows } from '../../src/base/csv.ts';
 import { isShort } from '../base/http.ts';
 import { cleanEmail, cleanPhone } from '../people/accounts.ts';
+import { isStaff } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import type { Person, SchoolClass } from '../records.ts';
 import { keepProfile, openSchoolAccount } from './accounts.ts';
-import { takePlace } from './members.ts';
+import { admit, mustAgree } from './invitations.ts';
 
 /** The columns of a list of students, as school offices may name them. */
 const COLUMNS = {
@@ -32,7 +33,8 @@ type Target = Pick<SchoolClass, 'school_id' | 'name'> & { id: string | null };
 
 export interface StudentRow extends Partial<Record<Column, string>> {
   row_number: number;
-  status: 'created' | 'updated' | 'error';
+  /** "pending": they have an account of their own, and are asked first. */
+  status: 'created' | 'updated' | 'pending' | 'error';
   message: string;
   /** Where the student comes; null for a row with a mistake. */
   into: Target | null;
@@ -44,6 +46,7 @@ type Say = (chinese: string, english: string) => string;
 /** What each row of a list would do. Nothing happens yet; null when it has no column of addresses. */
 export function readStudents(
   platform: Platform,
+  actor: Person,
   target: Target,
   text: string,
   say: Say,
@@ -133,12 +136,26 @@ export function readStudents(
       const message = say(`新账号，加入${into.name}`, `New account, joins ${into.name}`);
       return { ...row, status: 'created', message };
     }
-    const { id: class_id, school_id } = into;
-    const place = { class_id, school_id, user_id: person.id, status: 'active' } as const;
-    const isThere = memberships.find(place);
-    const message = isThere
-      ? say(`已经在${into.name}`, `Already in ${into.name}`)
-      : say(`已有账号，加入${into.name}`, `Has an account, joins ${into.name}`);
+    const place = { class_id: into.id, school_id: into.school_id, user_id: person.id };
+    const held = memberships.all({ school_id: into.school_id, user_id: person.id });
+    if (held.some((other) => other.class_id === into.id && other.status === 'active')) {
+      const message = say(`已经在${into.name}`, `Already in ${into.name}`);
+      return { ...row, status: 'updated', message };
+    }
+    if (held.some((other) => isStaff(other.role))) {
+      return wrong(
+        '这是学校的老师，不能作为学生导入',
+        'this is a teacher of the school, not a student',
+      );
+    }
+    if (mustAgree(platform, actor, { ...place, role: 'student' })) {
+      const message = say(
+        `已有账号，同意后加入${into.name}`,
+        `Has an account, joins ${into.name} after agreeing`,
+      );
+      return { ...row, status: 'pending', message };
+    }
+    const message = say(`已有账号，加入${into.name}`, `Has an account, joins ${into.name}`);
     return { ...row, status: 'updated', message };
   });
 }
@@ -160,9 +177,10 @@ export function importStudents(platform: Platform, actor: Person, rows: StudentR
       if (person) {
         const place = { school_id, class_id, user_id: person.id };
         // Who teaches there goes on doing so.
-        const held = platform.memberships.find({ class_id, school_id, user_id: person.id });
-        if (held?.status !== 'active') takePlace(platform, actor, { ...place, role });
-        keepProfile(platform, { user_id: person.id, school_id, ...profile });
+        const held = platform.memberships.find(place);
+        if (held?.status === 'active')
+          keepProfile(platform, { ...profile, user_id: person.id, school_id });
+        else admit(platform, actor, { ...place, role }, { profile });
       } else {
         const login = { name, email, phone, password: null };
         openSchoolAccount(platform, actor, {
@@ -190,6 +208,6 @@ export const importResult = (rows: StudentRow[]) => ({
   total_count: rows.length,
   created_count: rows.filter(({ status }) => status === 'created').length,
   updated_count: rows.filter(({ status }) => status === 'updated').length,
-  pending_count: 0,
+  pending_count: rows.filter(({ status }) => status === 'pending').length,
   error_count: rows.filter(({ status }) => status === 'error').length,
 });

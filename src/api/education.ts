@@ -46,6 +46,7 @@ export interface EducationAccountImportResult {
     ready_count?: number;
     created_count?: number;
     attached_count?: number;
+    pending_count?: number;
     error_count?: number;
   };
   items?: {

@@ -90,6 +90,12 @@ export async function loadPermissions() {
   await asked.load().catch(() => {});
 }
 
+/** They have changed on this page, as when somebody agrees to join a school. */
+export function renewPermissions() {
+  asked = undefined;
+  return loadPermissions();
+}
+
 /** null until they are loaded, and for good when they can't be. */
 export const permissions = derived([held, user], ([$held, $user]) =>
   $held && $held.userId === $user?.id ? $held.permissions : null,

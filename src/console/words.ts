@@ -13,6 +13,7 @@ const WORDS: Record<string, string> = textKeys({
   ready: 'Ready',
   created: 'Created',
   attached: 'Attached',
+  pending: 'Console - Asked to join',
   error: 'Console - Row has a mistake',
   alert_open: 'Console - Alert is open',
   block: 'Block',

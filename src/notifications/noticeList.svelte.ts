@@ -82,6 +82,13 @@ export class NoticeList<T extends Notice> {
     return isDone;
   }
 
+  /** Answers what a notice asks. Where that fails, perhaps nobody asks any more. */
+  async answer(answer: () => Promise<unknown>) {
+    const isDone = await this.#change(answer);
+    if (!isDone) await this.#refresh();
+    return isDone;
+  }
+
   markRead = ({ id, isUnread }: T) => isUnread && this.#change(() => this.#source.read(id));
   markAllRead = () => this.unread > 0 && this.#change(this.#source.readAll);
   remove = ({ id }: T) => this.#change(async () => this.#source.remove?.(id));

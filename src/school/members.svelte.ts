@@ -169,9 +169,13 @@ export class SchoolMembers {
   }
 
   async remove() {
+    if (this.removal) await this.end(this.removal.circle, this.removal.member);
+  }
+
+  /** Ends somebody's place, or takes back the question whether they want it. */
+  async end(circle: Circle, member: SchoolMembership) {
     const { schoolId, classId } = this.#workspace;
-    if (!this.removal || !schoolId) return;
-    const { circle, member } = this.removal;
+    if (!schoolId) return;
     const remove = () =>
       circle === 'school'
         ? deleteTarnisPermissionSchoolMember(schoolId, member.id)
@@ -212,10 +216,16 @@ export class SchoolMembers {
       this.imported = result;
       await this.#workspace.load();
       await this.#inviteParents(result);
-      const { created_count = 0, updated_count = 0, error_count: errors = 0 } = result;
+      const { created_count = 0, updated_count = 0, pending_count = 0 } = result;
+      const { error_count: errors = 0 } = result;
       const count = created_count + updated_count;
-      if (!count) throw textKey('No student was imported. Correct the rows with mistakes first.');
+      if (!count && !pending_count)
+        throw textKey('No student was imported. Correct the rows with mistakes first.');
       const { t } = get(i18n);
+      if (!count) {
+        const asked = { count: pending_count };
+        return t('{{count}} students were asked whether they want to join', asked);
+      }
       return errors
         ? t('{{count}} students imported. Rows left out because of mistakes: {{errors}}', {
             count,

@@ -23,7 +23,7 @@ export interface ClassroomMember {
   email?: string;
   phone_masked?: string;
   role: ClassroomRole;
-  /** "removed" once removed. */
+  /** "removed" once removed, "waiting" until they agree. */
   status?: string;
 }
 export interface StudentFigures {
@@ -70,6 +70,8 @@ export interface ClassroomAuditEntry {
 export interface ClassroomWorkspace {
   classroom?: Classroom;
   members?: ClassroomMember[];
+  /** Who was asked to come and hasn't answered, for those who manage members. */
+  waiting?: ClassroomMember[];
   assignments?: Assignment[];
   tasks?: ClassroomTask[];
   dashboard?: ClassroomDashboard;

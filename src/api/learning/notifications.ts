@@ -9,6 +9,8 @@ export interface TeachingNotification {
   content?: string;
   /** A path of the client. */
   action_url?: string;
+  /** It asks whether the person wants a place in a school, a class or a classroom. */
+  invitation_id?: string;
   is_read: boolean;
   /** Unix seconds. */
   created_at: number;
@@ -27,3 +29,10 @@ export const markAllTarnisNotificationsRead = () =>
 
 export const deleteTarnisNotification = (notificationId: string) =>
   learning.remove(path`/learning/notifications/${notificationId}`);
+
+/** Until then the place is only offered. */
+export const acceptInvitation = (invitationId: string) =>
+  learning.postOnce(path`/learning/invitations/${invitationId}/accept`);
+
+export const declineInvitation = (invitationId: string) =>
+  learning.postOnce(path`/learning/invitations/${invitationId}/decline`);

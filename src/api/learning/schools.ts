@@ -43,7 +43,10 @@ export interface SchoolMembership {
     login_enabled?: boolean;
   };
   role: string;
+  /** "waiting": asked to come, without an answer yet. */
   status?: string;
+  /** The other role that they are asked to take. */
+  asked_role?: string;
 }
 export interface SchoolOrgGroup {
   school: School;
