@@ -128,6 +128,7 @@ test('a teacher who looks at an exam leaves its papers alone, and marks them aft
   await signIn(teacher, 'teacher');
   await teacher.goto(exam);
   await expect(teacher.getByRole('button', { name: '开始作答' })).toBeVisible();
+  await teacher.getByRole('heading', { name: '第 2 题' }).scrollIntoViewIfNeeded();
   await expect(teacher.getByText('冰的密度比水小')).toBeVisible();
 
   await page.getByRole('button', { name: '交卷' }).click();
