@@ -9,6 +9,7 @@ import { liveChats } from '#chat/session/liveChat.svelte.ts';
 import { getMarkdownMessagesForExport, getReadableChatTranscript } from '#content/chatExport.ts';
 import { sanitizeExportFileName } from '#content/exportText.ts';
 import { exportLabels } from '#documents/labels.ts';
+import { wholeMessage } from '#conversations/downloads/wholeMessage.ts';
 import { savePortableChats } from '#conversations/portableChats.ts';
 import { i18n } from '#locales/i18n.ts';
 
@@ -49,7 +50,9 @@ export async function exportChatJson(chatId: string) {
 export async function exportChatPdf(chatId: string) {
   const { title, history, branch } = await readBranch(chatId);
   const name = title || get(i18n).t('Untitled Chat');
-  const messages = getMarkdownMessagesForExport(branch, exportLabels());
+  const labels = exportLabels();
+  const whole = branch.map((message) => wholeMessage(message, labels));
+  const messages = getMarkdownMessagesForExport(whole, labels);
   const ways = [
     get(settings).stylizedPdfExport === false
       ? () => downloadChatAsPDF(readSessionToken(), name, messages)
@@ -62,7 +65,7 @@ export async function exportChatPdf(chatId: string) {
         import('#documents/chatPdf.ts'),
         import('#documents/pdfFonts.ts'),
       ]);
-      const { roles, image: imageLabel } = exportLabels();
+      const { roles, image: imageLabel } = labels;
       return writeChatPdf({ title: name, messages, roles, imageLabel }, await loadPdfFonts());
     },
   ];

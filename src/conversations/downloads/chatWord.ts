@@ -1,5 +1,6 @@
 import { Document, HeadingLevel, Packer, Paragraph, TextRun } from 'docx';
 import type { ChatMessage } from '#chat/types.ts';
+import { wholeMessage } from '#conversations/downloads/wholeMessage.ts';
 import { keepTags, type ExportLabels } from '#content/chatExport.ts';
 import { safeExportText } from '#content/exportText.ts';
 import { createMarkdownDocxBlocks } from '#documents/docxBlocks.ts';
@@ -21,14 +22,16 @@ export function writeChatWord(title: string, branch: ChatMessage[], labels: Expo
       children: [new TextRun({ text: safeExportText(title), font, size: 40 })],
       spacing: { after: 200 },
     }),
-    ...branch.flatMap(({ role, content }) => [
-      name(role ?? ''),
-      ...createMarkdownDocxBlocks(role === 'user' ? keepTags(content) : content, {
-        font,
-        imageLabel: labels.image,
-        formulasAsWritten: true,
-      }),
-    ]),
+    ...branch
+      .map((message) => wholeMessage(message, labels))
+      .flatMap(({ role, content }) => [
+        name(role ?? ''),
+        ...createMarkdownDocxBlocks(role === 'user' ? keepTags(content) : content, {
+          font,
+          imageLabel: labels.image,
+          formulasAsWritten: true,
+        }),
+      ]),
   ];
   const sections = [{ properties: createDocxPrintSectionProperties(), children }];
   return Packer.toBlob(new Document({ creator: 'Tarnis AI', title, sections }));
