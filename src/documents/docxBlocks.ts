@@ -22,7 +22,7 @@ import { getMarkdownTokens } from '#content/lexer.ts';
 import { extractMarkedTokenText } from '#content/tokenText.ts';
 import { PALETTE } from '#documents/palette.ts';
 import { paperBlocks, type PaperBlock } from '#documents/paperBlocks.ts';
-import { smallFigures } from '#documents/smallFigures.ts';
+import { type FormulaWriter, plainFormula } from '#documents/smallFigures.ts';
 
 /**
  * Markdown as paragraphs and tables of a Word document. Sizes are half points, distances twentieths of
@@ -42,6 +42,7 @@ export interface MarkdownDocxOptions {
   imageLabel?: string;
   /** Formulas as the author wrote them, else in plain signs. */
   formulasAsWritten?: boolean;
+  writeFormula?: FormulaWriter;
 }
 
 const DEFAULTS: Required<MarkdownDocxOptions> = {
@@ -56,6 +57,7 @@ const DEFAULTS: Required<MarkdownDocxOptions> = {
   paragraphAfter: 140,
   imageLabel: 'Image',
   formulasAsWritten: false,
+  writeFormula: plainFormula,
 };
 
 const HEADINGS = [
@@ -243,7 +245,7 @@ function readRuns(tokens: Token[], style: Style, run: Run): ParagraphChild[] {
         return words(
           style.formulasAsWritten
             ? decodeEntitiesOnce(token.raw.trim())
-            : smallFigures(extractMarkedTokenText(token)),
+            : style.writeFormula(token.text || token.raw),
         );
       default: {
         const { tokens } = token as Tokens.Generic;

@@ -8,7 +8,7 @@ import { PALETTE } from '#documents/palette.ts';
 import { paperBlocks } from '#documents/paperBlocks.ts';
 import type { PdfPages } from '#documents/pdfPages.ts';
 import { type PdfCell, setPdfTable } from '#documents/pdfTable.ts';
-import { smallFigures } from '#documents/smallFigures.ts';
+import { type FormulaWriter, plainFormula, smallFigures } from '#documents/smallFigures.ts';
 
 /** One line of a text on paper. Lengths are millimetres, sizes points. */
 export interface PdfLine {
@@ -29,15 +29,14 @@ const PLAIN = { size: 10.5, color: PALETTE.ink, indent: 0, gap: 0, height: 5.6 }
 const NARROWEST = 20;
 
 /** Plain text has no pictures, nothing to click, and no small type. */
-function forPaper(token: Token, imageLabel: string): Token {
-  const { type, text, href, tokens } = token as Tokens.Generic;
+function forPaper(token: Token, imageLabel: string, writeFormula: FormulaWriter): Token {
+  const { type, text, raw, href, tokens } = token as Tokens.Generic;
   const plain = (text: string) => ({ type: 'text', raw: text, text }) as Token;
   if (type === 'image') return plain(`[${text || imageLabel}]`);
-  const inside = tokens?.map((inner) => forPaper(inner, imageLabel)) ?? [];
+  const inside = tokens?.map((inner) => forPaper(inner, imageLabel, writeFormula)) ?? [];
   if (type === 'sub') return plain(smallFigures(`_{${text}}`, text));
   if (type === 'sup') return plain(smallFigures(`^{${text}}`, text));
-  if (/^(?:inline|block)Katex$/.test(type))
-    return plain(smallFigures(extractMarkedTokenText(token)));
+  if (/^(?:inline|block)Katex$/.test(type)) return plain(writeFormula(text || raw));
   if (type === 'link' && safeWebUrl(href) && extractMarkedTokenText(inside) !== href)
     inside.push(plain(` (${href})`));
   return inside.length ? ({ ...token, tokens: inside } as Token) : token;
@@ -51,6 +50,7 @@ export function markdownToPdfLines(
   text: unknown,
   width: number,
   imageLabel = 'Image',
+  writeFormula = plainFormula,
 ): PdfLine[] {
   const set = (written: string, look: Look): PdfLine[] => {
     const line = { ...PLAIN, ...look };
@@ -60,7 +60,9 @@ export function markdownToPdfLines(
       .map((text, index) => ({ ...line, text, gap: index ? 0 : line.gap }));
   };
   const words = (tokens: Token[]) =>
-    tidyTokenText(extractMarkedTokenText(tokens.map((token) => forPaper(token, imageLabel))));
+    tidyTokenText(
+      extractMarkedTokenText(tokens.map((token) => forPaper(token, imageLabel, writeFormula))),
+    );
 
   const setAll = (tokens: Token[], look: Look): PdfLine[] =>
     paperBlocks(tokens).flatMap((block): PdfLine[] => {

@@ -1,3 +1,5 @@
+import { normalizeMarkdownMathText } from '#content/math/mathText.ts';
+
 const SIGNS = '0123456789+-';
 const SMALL = { _: '₀₁₂₃₄₅₆₇₈₉₊₋', '^': '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻' };
 
@@ -10,3 +12,7 @@ export function smallFigures(formula: string, otherwise = formula): string {
   );
   return written === formula ? otherwise : written;
 }
+
+/** How a document without drawn formulas writes one, given as TeX. */
+export type FormulaWriter = (tex: string) => string;
+export const plainFormula: FormulaWriter = (tex) => smallFigures(normalizeMarkdownMathText(tex));

@@ -28,6 +28,8 @@ export function paperFields(item: WrongbookItem, index: number, language: Langua
     fill,
   });
   const { brand, brandSoft, surface, muted } = PALETTE;
+  const points = getItemKnowledgePoints(item);
+  const tags = getItemTags(item).filter((tag) => !points.includes(tag));
   const { amber, amberSoft, green, greenSoft, red, redSoft } = PALETTE;
   return {
     question: field(t('Question'), getItemTitle(item, index, language), brand, surface),
@@ -36,8 +38,8 @@ export function paperFields(item: WrongbookItem, index: number, language: Langua
     rest: [
       field(t('Analysis'), getItemAnalysis(item), brand, brandSoft),
       field(t('Mistake Reason'), getItemMistakeReason(item), red, redSoft),
-      field(t('Knowledge Points'), getItemKnowledgePoints(item).join(' / '), brand, surface),
-      field(t('Tags'), getItemTags(item).join(' / '), muted, surface),
+      field(t('Knowledge Points'), points.join(' / '), brand, surface),
+      field(t('Tags'), tags.join(' / '), muted, surface),
     ],
   };
 }

@@ -24,6 +24,7 @@ import { PALETTE } from '#documents/palette.ts';
 import { type PaperField, paperFields } from '#wrongbook/export/itemBlocks.ts';
 import type { ArchivedChat } from '#wrongbook/archivedChats.ts';
 import type { ReviewPack } from '#wrongbook/export/reviewPack.ts';
+import { writtenFormula } from '#wrongbook/export/writtenFormula.ts';
 import { getConversationMessages, getMessageFiles } from '#wrongbook/record/chats.ts';
 import { getItemSourceChatTitle, getItemTypeLabel } from '#wrongbook/record/item.ts';
 import { getItemOptions } from '#wrongbook/record/options.ts';
@@ -103,7 +104,8 @@ const heading = (text: string) =>
     { heading: HeadingLevel.HEADING_1, spacing: { before: 260, after: 120 }, keepNext: true },
   );
 
-const gap = (after: number) => paragraph('', { size: 4 }, { spacing: { after, line: 120 } });
+const gap = (after: number, options: IParagraphOptions = {}) =>
+  paragraph('', { size: 4 }, { spacing: { after, line: 120 }, ...options });
 
 const markdown = (text: string, { t }: Language, options: MarkdownDocxOptions = {}) =>
   createMarkdownDocxBlocks(text, {
@@ -111,6 +113,7 @@ const markdown = (text: string, { t }: Language, options: MarkdownDocxOptions = 
     textSize: 21,
     paragraphAfter: 70,
     imageLabel: t('Image'),
+    writeFormula: writtenFormula,
     ...options,
   });
 
@@ -184,12 +187,19 @@ function mistake(item: WrongbookItem, index: number, language: Language): Block[
     table([
       cell([paragraph(name, { size: 22, bold: true, color: brand }, centered)], 18, brandSoft),
       cell(
-        [paragraph(about.filter(Boolean).join(' / '), { size: 20, bold: true, color: muted })],
+        [
+          paragraph(
+            about.filter(Boolean).join(' / '),
+            { size: 20, bold: true, color: muted },
+            { keepNext: true },
+          ),
+        ],
         82,
         white,
       ),
     ]),
-    gap(70),
+    // The number of a mistake never stands alone at the foot of a page.
+    gap(70, { keepNext: true }),
     ...callout(question, language),
     ...(options.length
       ? [
@@ -233,6 +243,7 @@ function chatBlocks(chat: ArchivedChat, index: number, language: Language): Bloc
     .map(({ content, text }) => safeMarkdownExportText(content ?? text, { image: t('Image') }))
     .filter((text) => text.trim());
   const time = formatDateTime(chat.updated_at, language);
+  const comma = language.language === 'zh-CN' ? '、' : ', ';
   return [
     paragraph(
       `${index + 1}. ${chat.title || t('Untitled Chat')}`,
@@ -241,14 +252,22 @@ function chatBlocks(chat: ArchivedChat, index: number, language: Language): Bloc
     ),
     ...(time ? [paragraph(t('Updated at: {{time}}', { time }), small)] : []),
     ...(files.length
-      ? [paragraph(t('Attachments: {{files}}', { files: files.join(', ') }), small)]
+      ? [paragraph(t('Attachments: {{files}}', { files: files.join(comma) }), small)]
       : []),
     ...(messages.length
       ? [
-          paragraph(t('Student Questions'), { size: 19, bold: true, color: brand }),
+          paragraph(
+            t('Student Questions'),
+            { size: 19, bold: true, color: brand },
+            { keepNext: true },
+          ),
           ...(questions.length
             ? questions.flatMap((text, place) => [
-                paragraph(`${place + 1}.`, { size: 18, bold: true, color: brand }),
+                paragraph(
+                  `${place + 1}.`,
+                  { size: 18, bold: true, color: brand },
+                  { keepNext: true },
+                ),
                 ...markdown(text, language, { textSize: 20, textColor: PALETTE.code }),
               ])
             : [paragraph(t('No student questions recorded.'), { color: muted })]),

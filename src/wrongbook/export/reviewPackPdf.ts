@@ -5,6 +5,7 @@ import { markdownToPdfLines, type PdfLine, writePdfLine } from '#documents/pdfLi
 import { type PdfFonts, PdfPages } from '#documents/pdfPages.ts';
 import { type PaperField, paperFields } from '#wrongbook/export/itemBlocks.ts';
 import type { ReviewPack } from '#wrongbook/export/reviewPack.ts';
+import { writtenFormula } from '#wrongbook/export/writtenFormula.ts';
 import { getItemSourceChatTitle, getItemTypeLabel } from '#wrongbook/record/item.ts';
 import { getItemOptions } from '#wrongbook/record/options.ts';
 import type { Language } from '#wrongbook/record/values.ts';
@@ -97,7 +98,7 @@ class MistakePaper {
   }
 
   #linesOf(text: string, width: number) {
-    return markdownToPdfLines(this.#pages, text, width, this.#language.t('Image'));
+    return markdownToPdfLines(this.#pages, text, width, this.#language.t('Image'), writtenFormula);
   }
 
   #field({ label, text, accent, fill }: PaperField) {
