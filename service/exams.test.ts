@@ -204,6 +204,10 @@ test('where answers are hidden, so are the marks of single questions until the e
     });
   await publish({ starts_at: null, ends_at: null });
   const { questions } = platform.exams.get('exam-linear')!;
+  const weakPoints = async () =>
+    (await student.read<{ dashboard: Json }>('GET', '/learning/classrooms/yunshan-8-3')).dashboard
+      .top_weak_points;
+  const before = await weakPoints();
   const sit = async (answers: Json) => {
     const { id } = await student.read<Attempt>('POST', `${path}/attempts`);
     return student.read<Attempt>('POST', `${path}/attempts/${id}/submit`, { answers });
@@ -215,6 +219,7 @@ test('where answers are hidden, so are the marks of single questions until the e
     question_stats: [],
     weak_points: [],
   });
+  expect(await weakPoints()).toEqual(before);
   const wrongbook = `${path}/attempts/${paper.id}/wrongbook`;
   const [{ id: wrongbook_id }] = await student.read<{ id: string }[]>('GET', '/corrections');
   expect((await student.send('POST', wrongbook, { wrongbook_id })).status).toBe(403);

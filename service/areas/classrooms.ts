@@ -14,7 +14,7 @@ import {
   type Visit,
 } from '../base/http.ts';
 import { studentsIn } from '../learning/classStudents.ts';
-import { mayAuthor } from '../learning/exams.ts';
+import { hasOpenMarks, mayAuthor } from '../learning/exams.ts';
 import { maskPhone } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { Classroom, ClassroomRole, Person } from '../records.ts';
@@ -32,7 +32,13 @@ import {
   studentsOf,
   whileOpen,
 } from '../school/classrooms.ts';
-import { dashboardOf, describedTask, needsAttention, workOf } from '../school/classwork.ts';
+import {
+  dashboardOf,
+  describedTask,
+  needsAttention,
+  resourceOf,
+  workOf,
+} from '../school/classwork.ts';
 import { acceptByCode, seat, waitingFor } from '../school/invitations.ts';
 import { classWeakPoints, masteryOf } from '../school/mastery.ts';
 import {
@@ -62,7 +68,7 @@ const describedClassroom = (
 
 /** Where teachers and students work together. */
 export function classrooms(platform: Platform) {
-  const { assignments, invitations, people, rosterImports, store } = platform;
+  const { assignments, exams, invitations, people, rosterImports, store } = platform;
   const rooms = platform.classrooms;
 
   const seen = roomWhere(platform, mayEnter);
@@ -148,6 +154,11 @@ export function classrooms(platform: Platform) {
       const tasks = work.tasks.filter(
         ({ task }) => teaches || !task.not_for_user_ids?.includes(person.id),
       );
+      // Counts that grow with each wrong answer would tell which one it was.
+      const known = work.tasks.filter(({ task }) => {
+        const exam = exams.get(resourceOf(task));
+        return teaches || !exam || hasOpenMarks(exam);
+      });
       return c.json({
         classroom: describedClassroom(platform, person, room),
         members: participantsOf(platform, room).map(({ id, user_id, role }) => {
@@ -165,7 +176,7 @@ export function classrooms(platform: Platform) {
           ...dashboardOf(platform, room, work),
           task_count: tasks.length,
           ...(teaches && { needs_attention: needsAttention(platform, work) }),
-          top_weak_points: classWeakPoints(platform, work),
+          top_weak_points: classWeakPoints(platform, { ...work, tasks: known }),
         },
         permissions: {
           manage_members: manages,

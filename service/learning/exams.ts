@@ -68,11 +68,14 @@ const RECALL = 86_400;
  * Hidden answers could be found by handing in again, so the marks of single questions are hidden too until the exam
  * has ended; without an end, for good.
  */
-export function showsMarks(exam: Exam, { submitted_at, submitted_by }: ExamAttempt) {
-  const at = Date.now() / 1000;
-  if (submitted_by === 'service' && at < Number(submitted_at) + RECALL) return false;
+export function hasOpenMarks(exam: Exam) {
   const end = Number(exam.settings.ends_at);
-  return showsAnswers(exam) || (end > 0 && at > end + GRACE);
+  return showsAnswers(exam) || (end > 0 && Date.now() / 1000 > end + GRACE);
+}
+
+export function showsMarks(exam: Exam, { submitted_at, submitted_by }: ExamAttempt) {
+  const mayGoOn = submitted_by === 'service' && Date.now() / 1000 < Number(submitted_at) + RECALL;
+  return !mayGoOn && hasOpenMarks(exam);
 }
 
 /**
