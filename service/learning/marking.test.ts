@@ -58,6 +58,8 @@ test.each<Row>([
   ['不变', '变', 'wrong'],
   ['漂浮，等于', '漂浮 等于', 'right'],
   ['正确', '√', 'right'],
+  ['×', '√', 'wrong'],
+  ['×', '错', 'right'],
   ['D', 'b', 'wrong'],
   ['ACD', 'd, a, c', 'right'],
   ['ACD', 'AC', 'teacher'],
