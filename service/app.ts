@@ -50,6 +50,7 @@ import { Newcomers } from './base/newcomers.ts';
 import { receipts } from './base/receipts.ts';
 import { identify } from './base/sessions.ts';
 import { Store } from './base/store.ts';
+import { inTurn } from './base/turns.ts';
 import { Vault } from './base/vault.ts';
 import { client } from './client.ts';
 import { handInLatePapers } from './learning/examAttempts.ts';
@@ -138,7 +139,7 @@ function routes(platform: Platform) {
     if (answersTo(host, platform.options.hosts)) return next();
     return c.text(`Tarnis does not answer to ${host}. TARNIS_HOSTS can name further hosts.`, 421);
   });
-  app.use('/tarnis/*', compress(), identify(platform), receipts(platform));
+  app.use('/tarnis/*', compress(), identify(platform), inTurn(), receipts(platform));
   app.route('/tarnis/system/v1', system(platform));
   app.route('/tarnis/inference/runtime', runtime(platform));
   app.route('/tarnis/inference/cloud', cloud(platform));

@@ -17,11 +17,22 @@ import {
   textOf,
   type Visit,
 } from '../base/http.ts';
+import { Turns } from '../base/turns.ts';
 import { cleanEmail } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
+import type { Person } from '../records.ts';
+
+/** Each takes hundreds of megabytes. */
+const threads = new Turns({ atOnce: 2 });
 
 /** What a module of `service/base` makes of the data, in a thread that can be given up. */
-function madeBy<Result>(module: string, workerData: unknown, seconds: number): Promise<Result> {
+async function madeBy<Result>(
+  { id }: Person,
+  module: string,
+  workerData: unknown,
+  seconds: number,
+): Promise<Result> {
+  const end = await threads.take(id);
   const worker = new Worker(new URL(`../base/${module}`, import.meta.url), {
     workerData,
     resourceLimits: { maxOldGenerationSizeMb: 512 },
@@ -29,15 +40,16 @@ function madeBy<Result>(module: string, workerData: unknown, seconds: number): P
   const { promise, resolve, reject } = Promise.withResolvers<Result>();
   const limit = setTimeout(() => reject(new Error('Too slow')), seconds * 1000);
   worker.on('message', resolve).on('error', reject);
-  return promise.finally(() => {
+  return promise.finally(async () => {
     clearTimeout(limit);
-    void worker.terminate();
+    await worker.terminate();
+    end();
   });
 }
 
 /** The code in order; undefined for a language that nobody here formats. Throws for code with mistakes. */
-const formatCode = (code: string, language: string) =>
-  madeBy<string | undefined>('codeFormatter.ts', { code, language }, 10);
+const formatCode = (person: Person, code: string, language: string) =>
+  madeBy<string | undefined>(person, 'codeFormatter.ts', { code, language }, 10);
 
 /** In characters: a longer text makes a code that no camera reads from a screen. */
 const LONGEST_CODE_TEXT = 500;
@@ -63,7 +75,7 @@ export function utilities({ store }: Platform) {
     })
     .post('/code/format', active, async (c) => {
       const { code, language } = await bodyOf(c, 1);
-      const formatted = await formatCode(textOf(code), textOf(language)).catch(() =>
+      const formatted = await formatCode(c.var.person, textOf(code), textOf(language)).catch(() =>
         refuse(
           c,
           422,
@@ -88,7 +100,7 @@ export function utilities({ store }: Platform) {
           : { user: 'User', assistant: 'Assistant' },
         imageLabel: chinese ? '图片' : 'Image',
       };
-      const pdf = await madeBy<Uint8Array<ArrayBuffer>>('chatPdf.ts', chat, 60);
+      const pdf = await madeBy<Uint8Array<ArrayBuffer>>(c.var.person, 'chatPdf.ts', chat, 60);
       return c.body(pdf, 200, { 'Content-Type': 'application/pdf' });
     })
     .get('/db/download', administrator, (c) => {

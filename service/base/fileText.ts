@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process';
 import { join } from 'node:path';
 import { decodeText } from '#base/decodeText.ts';
+import { Turns } from './turns.ts';
 
 const TEXT_TYPES = /^text\/|[/+](json|xml|yaml|csv|javascript|markdown|x-sh)\b/i;
 const TEXT_NAMES =
@@ -20,14 +21,11 @@ export async function textIn(name: string, type: string, bytes: Uint8Array) {
 }
 
 /** Two are read at a time, however many arrive. */
-const lanes = [Promise.resolve(''), Promise.resolve('')];
-let next = 0;
+const readers = new Turns({ atOnce: 2 });
 
-function readDocument(kind: string, bytes: Uint8Array) {
-  const lane = next++ % lanes.length;
-  const read = () => runReader(kind, bytes);
-  lanes[lane] = lanes[lane].then(read, read);
-  return lanes[lane];
+async function readDocument(kind: string, bytes: Uint8Array) {
+  const end = await readers.take('');
+  return runReader(kind, bytes).finally(end);
 }
 
 const runReader = (kind: string, bytes: Uint8Array) =>

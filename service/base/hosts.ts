@@ -1,3 +1,6 @@
+import { getConnInfo } from '@hono/node-server/conninfo';
+import type { Context } from 'hono';
+
 /**
  * Whether the service answers under this name. A foreign page can give its own name this machine's address;
  * its requests then arrive under that name and get nothing.
@@ -5,4 +8,12 @@
 export function answersTo(host: string | undefined, more: string[] = []) {
   const name = URL.parse(`http://${host}`)?.hostname ?? '';
   return /^(localhost|.+\.localhost|127\.[\d.]+|\[::1\])$/.test(name) || more.includes(name);
+}
+
+/** Behind a web server on this machine everybody comes from it; it says last from where it was called. */
+export function networkOf(c: Context) {
+  const { address = '' } = getConnInfo(c).remote;
+  const isNear = answersTo(address.includes(':') ? `[${address}]` : address);
+  const before = isNear && c.req.header('x-forwarded-for')?.split(',').at(-1)?.trim();
+  return before || address;
 }
