@@ -21,6 +21,24 @@ export function changesIn<T extends object>(edited: T, before: unknown): Partial
   return Object.fromEntries(changes) as Partial<T>;
 }
 
+/**
+ * The record as it is by now, with what has been changed in a form since `before`. Of the records within it
+ * only the changed fields count, too.
+ */
+export function withChanges<T extends object>(current: T, edited: T, before: T): T {
+  const [known, form, old] = [current, edited, before].map(asRecord);
+  const result = { ...known };
+  for (const name of new Set([...Object.keys(form), ...Object.keys(old)])) {
+    const [value, last] = [form[name], old[name]];
+    if (isSame(value, last)) continue;
+    if (value === undefined) delete result[name];
+    else if (isRecord(value) && isRecord(last) && isRecord(known[name]))
+      result[name] = withChanges(known[name], value, last);
+    else result[name] = value;
+  }
+  return result as T;
+}
+
 /** Reads a JSON text; an absent or damaged one gives the fallback. */
 export function parseJson<Fallback>(text: string | null | undefined, fallback: Fallback): unknown {
   if (!text) return fallback;

@@ -64,7 +64,7 @@ test('on a phone the name becomes a field for who asks, and the ways to add stan
 
 test('a text that was not stored comes back', async () => {
   const onSubmit = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true);
-  await render(AddTextContentModal, { show: true, onSubmit });
+  await render(AddTextContentModal, { libraryId: 'k1', show: true, onSubmit });
   await page.getByRole('textbox', { name: 'Title' }).fill('笔记');
   const text = page.getByRole('textbox', { name: 'Write something...' });
   await text.fill('F = ρgV');

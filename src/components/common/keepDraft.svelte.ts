@@ -3,7 +3,7 @@ import { sessionStore } from '#base/browserStorage.ts';
 import { parseJson } from '#base/records.ts';
 
 /** Fields that nobody may find written down. */
-const SECRET = /password|secret|token|^key$/i;
+const SECRET = /password|secret|token$|(^|_)key$/i;
 const withoutSecrets = (name: string, value: unknown) => (SECRET.test(name) ? undefined : value);
 
 /**
@@ -14,15 +14,18 @@ export function keepDraft<Draft>(
   /** Says what the words are for, such as `notice-${classroomId}`. */
   name: string,
   /** The words to keep; nothing once they are sent, or where nothing has been typed. */
-  read: () => Draft | null | undefined | false,
+  read: () => Draft | '' | false | null | undefined,
   restore: (draft: Draft) => void,
 ) {
   const key = `${STORAGE_KEYS.draft}-form-${name}`;
   const kept = parseJson(sessionStore.read(key), null) as Draft | null;
   if (kept) restore(kept);
+  // What the form changes may still be on its way.
+  let isWaiting = kept !== null;
   $effect(() => {
     const draft = read();
     if (draft) sessionStore.write(key, JSON.stringify(draft, withoutSecrets));
-    else sessionStore.remove(key);
+    else if (!isWaiting) sessionStore.remove(key);
+    isWaiting = false;
   });
 }

@@ -1,9 +1,25 @@
-import { tick } from 'svelte';
+import { getContext, setContext, tick } from 'svelte';
 import { get } from 'svelte/store';
 import { afterNavigate, beforeNavigate, goto } from '$app/navigation';
 import { user } from '#app/stores.ts';
 import { wait } from '#base/idle.ts';
 import { keepDraft } from '#components/common/keepDraft.svelte.ts';
+
+const AROUND = Symbol('what takes guards away');
+
+/**
+ * For a dialog that is closed without the page being left: asks before it goes with something to lose. Made
+ * while it starts; answers how it is closed.
+ */
+export function guardedClosing() {
+  const guards = new Set<LeaveGuard>();
+  setContext(AROUND, guards);
+  return (close: () => void) => {
+    const holding = [...guards].find((guard) => guard.isHolding);
+    if (holding) holding.leaveFor(close);
+    else close();
+  };
+}
 
 /**
  * Holds whoever is about to leave a page with something to lose. Made while a component starts; its dialog
@@ -22,10 +38,15 @@ export class LeaveGuard {
     isHere = (to: URL, here: URL) => to.pathname === here.pathname,
   ) {
     this.#hasSomethingToLose = hasSomethingToLose;
+    const around = getContext<Set<LeaveGuard> | undefined>(AROUND);
+    $effect(() => {
+      around?.add(this);
+      return () => around?.delete(this);
+    });
     beforeNavigate((navigation) => {
       const { from, to, willUnload, cancel } = navigation;
       // Whoever has signed out has nothing left to save.
-      if (this.#mayLeave || !hasSomethingToLose() || !get(user)) return;
+      if (!this.isHolding || !get(user)) return;
       // After Back the browser's own address is the new one already.
       if (to && from && isHere(to.url, from.url)) return;
       cancel();
@@ -45,7 +66,11 @@ export class LeaveGuard {
 
   /** Keeps through a reload and an ended session what could be lost, as `keepDraft` does. */
   keep<Draft>(name: string, read: () => Draft, restore: (draft: Draft) => void) {
-    keepDraft(name, () => !this.#mayLeave && this.#hasSomethingToLose() && read(), restore);
+    keepDraft(name, () => this.isHolding && read(), restore);
+  }
+
+  get isHolding() {
+    return !this.#mayLeave && this.#hasSomethingToLose();
   }
 
   /** Does what leads away from here, or asks before it. */

@@ -9,6 +9,7 @@ import {
 } from '#api/assistants.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import { latest } from '#base/latest.ts';
+import { withChanges } from '#base/records.ts';
 import { mergeModels, type AdminModelEntry } from '#models/admin/adminModels.ts';
 import { refreshModels } from '#models/catalogue.ts';
 
@@ -45,14 +46,19 @@ export class AdminModelList {
     await Promise.all([this.load(), refreshModels()]);
   }
 
-  async save(model: ModelRecord) {
+  /** `before` is the model as the person found it: what others have changed since stays. */
+  async save(model: ModelRecord, before: ModelRecord) {
     await this.#change(model.id, {}, async () => {
       const known = this.entries?.find(({ id }) => id === model.id);
       // Whoever edits here doesn't choose the base; an assistant never loses it.
       const record = { ...model, base_model_id: model.base_model_id ?? known?.base_model_id };
       const token = readSessionToken();
       const saved = this.#stored.has(model.id)
-        ? await updateModelById(token, model.id, record)
+        ? await updateModelById(
+            token,
+            model.id,
+            withChanges(await getModelById(token, model.id), record, before),
+          )
         : await createNewModel(token, record);
       this.#stored = new Map(this.#stored).set(model.id, saved);
       this.#show(model.id, { ...saved, name: saved.name });

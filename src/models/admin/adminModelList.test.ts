@@ -38,16 +38,16 @@ beforeEach(async () => {
   await list.load();
 });
 
-test('an assistant keeps its base when it is edited or hidden', async () => {
-  await list.save({ ...entry('tutor'), base_model_id: null, name: 'Coach' });
-  expect(updateModelById).toHaveBeenLastCalledWith(
-    '',
-    'tutor',
-    expect.objectContaining({ name: 'Coach', base_model_id: 'max' }),
-  );
-
-  // Another window has changed its instructions meanwhile.
+test('an assistant keeps its base, and what another window has changed, when it is edited or hidden', async () => {
   vi.mocked(getModelById).mockResolvedValue({ ...tutor, params: { system: 'Be brief' } });
+  const found = { ...tutor, base_model_id: null, params: { system: 'Be kind', top_p: 1 } };
+  await list.save({ ...found, name: 'Coach', params: { system: 'Be kind', seed: 7 } }, found);
+  expect(updateModelById).toHaveBeenLastCalledWith('', 'tutor', {
+    ...tutor,
+    name: 'Coach',
+    params: { system: 'Be brief', seed: 7 },
+  });
+
   await list.setHidden(entry('tutor'), true);
   expect(updateModelById).toHaveBeenLastCalledWith('', 'tutor', {
     ...tutor,
