@@ -9,7 +9,11 @@ import { getSessionUser, type AppConfig, type SessionUser } from '#api/session.t
 import { config, user } from '#app/stores.ts';
 import { switchLocale } from '#locales/i18n.ts';
 
-vi.mock('$app/navigation', () => ({ goto: vi.fn(async () => {}) }));
+vi.mock('$app/navigation', () => ({
+  goto: vi.fn(async () => {}),
+  beforeNavigate() {},
+  afterNavigate() {},
+}));
 vi.mock('#api/identity.ts', { spy: true });
 vi.mock('#api/people.ts', { spy: true });
 vi.mock('#api/session.ts', { spy: true });

@@ -23,7 +23,7 @@ const FAILED = textKey('AI cleanup failed. Please try again later.');
 
 export type CleanupScope = 'current' | 'selected' | 'all';
 
-/** A job that the service works on, also while nobody looks. */
+/** A job that the service works on, also while nobody looks. What it has found stays there until it is saved or discarded. */
 interface StoredJob {
   jobId: string;
   save: boolean;
@@ -107,8 +107,10 @@ export class ChatCleanup {
   async resume() {
     const { jobId, save } = asRecord(parseJson(localStore.read(this.#key), {}));
     if (typeof jobId !== 'string' || !jobId || this.isRunning) return;
+    const job = await this.#ask(jobId);
+    if (job.status === 'completed' && save !== true) return this.#show(job.result ?? {});
     this.progress = textKey('Resuming your AI cleanup job…');
-    await this.#finish(() => this.#follow({ jobId, save: save === true }));
+    await this.#finish(() => this.#follow({ jobId, save: save === true }, job));
   }
 
   /** Tells how a job ended, whoever has begun it. */
@@ -129,7 +131,7 @@ export class ChatCleanup {
     let job = first;
     while (this.#isOpen) {
       if (job?.status === 'completed') {
-        localStore.remove(this.#key);
+        if (save) localStore.remove(this.#key);
         return this.#take(job.result ?? {}, save);
       }
       if (job?.status === 'failed') {
@@ -163,15 +165,23 @@ export class ChatCleanup {
     }
   }
 
-  async #take(result: WrongbookExtraction, save: boolean) {
-    const { t } = get(i18n);
-    const found = asRecord(result);
-    this.results = listOf(found.chat_results) as ChatResult[];
+  #show(result: WrongbookExtraction) {
+    this.results = listOf(asRecord(result).chat_results) as ChatResult[];
     this.duplicates = listOf(result.duplicates);
     this.usage = formatTokenUsage(result.token_usage, get(i18n));
+    this.preview = result.items ?? [];
+  }
+
+  discard() {
+    localStore.remove(this.#key);
+    this.preview = this.duplicates = [];
+  }
+
+  async #take(result: WrongbookExtraction, save: boolean) {
+    const { t } = get(i18n);
+    this.#show(save ? { ...result, items: [] } : result);
     const usage = this.usage && t('; {{usage}}', { usage: this.usage });
     if (!save) {
-      this.preview = result.items ?? [];
       const duplicates = this.#skipped(this.duplicates.length);
       return t('Generated {{count}} preview items{{duplicates}}{{usage}}', {
         count: this.preview.length,
@@ -182,7 +192,7 @@ export class ChatCleanup {
     await this.#detail.load();
     this.#onSaved();
     return t('Cleaned up and saved {{count}} mistakes{{duplicates}}{{usage}}', {
-      count: Number(found.saved_count ?? result.count) || 0,
+      count: Number(asRecord(result).saved_count ?? result.count) || 0,
       duplicates: this.#skipped(result.duplicate_count),
       usage,
     });
@@ -201,8 +211,8 @@ export class ChatCleanup {
       async () => {
         const request = { items, model_id: selectedModel, dedupe: this.dedupe };
         const saved = await saveWrongbookExtractedItems(id, request);
+        this.discard();
         this.duplicates = listOf(saved.duplicates);
-        this.preview = [];
         await this.#detail.load();
         this.#onSaved();
         return get(i18n).t('Saved {{count}} mistakes{{duplicates}}', {

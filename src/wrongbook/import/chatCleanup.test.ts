@@ -43,7 +43,13 @@ test('a job outlives a cut connection, and its result is shown', async () => {
   await running;
   expect(vi.mocked(startWrongbookChatExtraction).mock.lastCall![1].chat_ids).toEqual(['new']);
   expect(cleanup.preview).toEqual([{ question: '1 + 1' }]);
-  expect(localStore.read(KEY)).toBeNull();
+
+  // It stays for the next visit until it is saved or discarded.
+  const next = open().cleanup;
+  await next.resume();
+  expect(next.preview).toHaveLength(1);
+  next.discard();
+  expect([next.preview, localStore.read(KEY)]).toEqual([[], null]);
 });
 
 test('whoever leaves finds the job again, and nothing is asked meanwhile', async () => {

@@ -26,10 +26,10 @@ export class TeachingWrongbook {
     async () => (await getStudentWrongbook(this.studentId)).wrongbooks ?? [],
   );
 
-  /** What is being written, by mistake. */
+  /** What is being written, by the mistake that a note is for, or by the note that is changed. */
   readonly drafts = $state<Record<string, string>>({});
   /** The note that is being changed. */
-  edited = $state<{ id: string; text: string }>();
+  edited = $state.raw<string>();
   /** The mistake whose note is on its way. Others wait for it. */
   busyItem = $state('');
 
@@ -63,14 +63,23 @@ export class TeachingWrongbook {
   }
 
   async save(itemId: string) {
-    const edited = this.edited;
-    const content = edited?.text.trim();
-    if (!edited || !content) return;
+    const noteId = this.edited ?? '';
+    const content = this.drafts[noteId]?.trim();
+    if (!content) return;
     const isSaved = await this.#change(itemId, textKey('Feedback updated'), () =>
-      updateWrongbookItemFeedback(itemId, edited.id, content),
+      updateWrongbookItemFeedback(itemId, noteId, content),
     );
-    if (isSaved && this.edited === edited) this.edited = undefined;
+    if (isSaved && this.edited === noteId) this.stopEditing();
   }
+
+  edit({ id, content }: TeacherFeedback) {
+    this.drafts[id] ||= content;
+    this.edited = id;
+  }
+  stopEditing = () => {
+    delete this.drafts[this.edited ?? ''];
+    this.edited = undefined;
+  };
 
   delete = (itemId: string, noteId: string) =>
     this.#change(itemId, textKey('Feedback deleted'), () =>
