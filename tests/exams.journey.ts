@@ -68,6 +68,7 @@ test('words outlive a second window, a lost network and a reload, and are handed
   await expect(answerField(page)).toHaveValue('冰的密度比水小');
   await page.getByRole('button', { name: '交卷' }).click();
   await expect(page.getByText('得分：15')).toBeVisible();
+  await expect(page.getByRole('button', { name: '开始作答' })).toBeDisabled();
   await expect(page.getByText('考试报告', { exact: true })).toBeVisible();
 });
 

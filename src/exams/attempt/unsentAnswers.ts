@@ -52,7 +52,7 @@ export function lateAnswers(
   { id, answers = {}, late_answers = {} }: ExamAttempt,
 ): ExamAnswers {
   const unsent = asSent(new UnsentAnswers(personId, examId, id).read()).answers;
-  const late = Object.entries({ ...unsent, ...late_answers });
+  const late = Object.entries({ ...late_answers, ...unsent });
   return Object.fromEntries(late.filter(([question, text]) => text && text !== answers[question]));
 }
 
