@@ -143,10 +143,11 @@ test('a teacher who looks at an exam leaves its papers alone, and marks them aft
   await review.getByLabel('得分').fill('7');
   await review.getByLabel('评语').fill('还要说到密度');
   // A look at another exam takes nothing away.
-  await teacher.getByRole('button', { name: /勾股定理/ }).click();
-  await expect(teacher.getByRole('heading', { name: '勾股定理单元测验' })).toBeVisible();
-  await teacher.getByRole('button', { name: /两个人/ }).click();
-  await expect(teacher.getByRole('heading', { name: '两个人' })).toBeVisible();
+  for (const title of ['勾股定理单元测验', '两个人']) {
+    await teacher.getByRole('heading', { name: '全部考试' }).scrollIntoViewIfNeeded();
+    await teacher.getByRole('button', { name: title }).click();
+    await expect(teacher.getByRole('heading', { name: title })).toBeVisible();
+  }
   await showReport();
   await expect(review.getByLabel('评语')).toHaveValue('还要说到密度');
   await review.getByRole('button', { name: '保存复核' }).click();
