@@ -169,6 +169,8 @@ export interface ConversationEvent {
 
 /** A question that the service asks in the middle of an answer. */
 export interface EventDialog {
+  /** Who wants to know. */
+  answerId: string;
   title: string;
   message: string;
   /** Absent when yes or no is enough. */

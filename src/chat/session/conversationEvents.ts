@@ -38,6 +38,9 @@ export async function applyConversationEvent(
   const type = event?.type ?? '';
   if (!answer || (WRITING.has(type) && session.runs.wasStopped(answerId))) return;
   session.watchdog.touch();
+  // An answer that goes on has waited long enough.
+  const goesOn = WRITING.has(type) && type !== 'status';
+  if (goesOn && session.dialog?.answerId === answerId) session.dialog.reply(false);
   const data = asRecord(event?.data);
   const change = (fields: Partial<ChatMessage>) => session.change(answerId, fields);
 
@@ -89,6 +92,7 @@ export async function applyConversationEvent(
     case 'input': {
       const input = { placeholder: textOf(data.placeholder), value: textOf(data.value) };
       return session.ask({
+        answerId,
         title: textOf(data.title),
         message: textOf(data.message),
         ...(type === 'input' ? { input } : {}),
