@@ -56,11 +56,16 @@ export async function audit(page: Page, visit: Visit): Promise<string[]> {
       await settle();
       // Only colours differ the second time.
       const rules = colorScheme === 'dark' ? ['color-contrast'] : undefined;
-      const seen = await page.evaluate(findFaults, { open: OPEN, rules });
-      for (const fault of seen.faults) faults.add(`${place}, ${colorScheme}: ${fault}`);
-      for (const text of seen.texts)
-        if (isMisplaced(text, seen.lang, isData)) faults.add(`${place}: “${text}”`);
+      for (const fault of await page.evaluate(findFaults, { open: OPEN, rules }))
+        faults.add(`${place}, ${colorScheme}: ${fault}`);
     }
+    await lookForTexts(place);
+  }
+
+  async function lookForTexts(place: string) {
+    const { texts, lang } = await page.evaluate(findTexts, OPEN);
+    for (const text of texts)
+      if (isMisplaced(text, lang, isData)) faults.add(`${place}: “${text}”`);
   }
 
   if (visit.as) await page.request.post('/tarnis/control/sign-in', { data: { person: visit.as } });
@@ -91,6 +96,11 @@ export async function audit(page: Page, visit: Visit): Promise<string[]> {
     }
   }
   for (const way of missing) faults.add(`nobody finds “${way}”`);
+
+  // Who chooses the other language goes on in it, on the page that is there.
+  await page.evaluate(switchLanguage);
+  await settle();
+  await lookForTexts('in the other language');
   return [...faults];
 }
 
@@ -139,18 +149,39 @@ const keys = new Set(texts.map(({ key }) => key));
 /** A blank that nobody filled, a key, or a text in the other language. */
 function isMisplaced(text: string, lang: string, isData: (text: string) => boolean) {
   const [own, other] = lang === 'zh-CN' ? [chinese, english] : [english, chinese];
-  if (own.has(text)) return false;
+  // Each language goes by its own name, and formulas cut sentences into pieces.
+  if (own.has(text) || /^(中文|English|.)$/u.test(text)) return false;
   // The demo school writes Chinese, whatever its guests read.
   const isEnglish = /^\P{Script=Han}*[a-z’']+ [a-z’']+ [a-z]\P{Script=Han}*$/iu.test(text);
+  // Subjects and names stay as somebody wrote them.
+  const isWritten = lang === 'en-US' && isData(JSON.stringify(text));
   return (
     text.includes('{{') ||
-    other.has(text) ||
+    (other.has(text) && !isWritten) ||
     keys.has(text) ||
     (lang === 'zh-CN' && isEnglish && !isData(text))
   );
 }
 
 // From here on, all runs in the page.
+
+/** Few pages have a button for it, so the client's own translator changes here. */
+async function switchLanguage() {
+  const root = document.documentElement;
+  const other = root.lang === 'en-US' ? 'zh-CN' : 'en-US';
+  const scripts = document.querySelectorAll<HTMLLinkElement>('link[rel="modulepreload"]');
+  for (const { href } of scripts)
+    for (const store of Object.values(await import(href)) as Record<string, unknown>[]) {
+      if (typeof store?.subscribe !== 'function') continue;
+      let translator: { isInitialized?: boolean; change?: (locale: string) => Promise<void> } = {};
+      store.subscribe((value: object) => (translator = value ?? {}))();
+      if (!translator.isInitialized || !translator.change) continue;
+      await translator.change(other);
+      root.lang = other;
+      return;
+    }
+  throw new Error('Nobody translates');
+}
 
 /** What still loads or moves; nothing when the page has been still for a moment. */
 function findUnrest(): string | Promise<string> {
@@ -254,7 +285,12 @@ async function findFaults({ open, rules }: { open: string; rules?: string[] }) {
     if (isSideways && !/hidden|clip/.test(getComputedStyle(scroller).overflowX))
       faults.push(`scrolls sideways: ${scroller.tagName} ${scroller.className}`);
   }
+  return faults;
+}
 
+/** What can be read or heard on the page, or in what has opened over it. */
+function findTexts(open: string) {
+  const opened = [...document.querySelectorAll(open)].at(-1);
   const written = 'script, style, code, pre, kbd, svg, .tn-markdown, .tn-banner-content';
   const texts = new Set<string>([document.title]);
   const walker = document.createTreeWalker(opened ?? document.body, NodeFilter.SHOW_ALL);
@@ -268,5 +304,5 @@ async function findFaults({ open, rules }: { open: string; rules?: string[] }) {
         texts.add(node.getAttribute(name)?.trim() ?? '');
   }
   texts.delete('');
-  return { faults, texts: [...texts], lang: document.documentElement.lang };
+  return { texts: [...texts], lang: document.documentElement.lang };
 }

@@ -32,6 +32,7 @@ export class Translator {
     this.#texts = texts;
     this.#plurals = undefined;
     this.isInitialized = true;
+    this.t = this.#translate();
     this.#onChange();
   }
 
@@ -43,12 +44,18 @@ export class Translator {
   /**
    * A numeric `count` prefers the key's plural form. Values are inserted as they are, never escaped.
    * Without any, the text stays as it stands: it may be somebody's own. A failure reads as its text.
+   *
+   * Each change of texts makes a new function: what a component derives from it follows.
    */
-  t = (key: string, values?: TextValues): string => {
-    const plural =
-      typeof values?.count === 'number' && this.#texts[`${key}_${this.#pluralOf(values.count)}`];
-    const text = plural || this.#texts[key] || String(key);
-    if (!values || !text.includes('{{')) return text;
-    return text.replace(/\{\{\s*(\w+)\s*\}\}/g, (_, name) => String(values[name] ?? ''));
-  };
+  t = this.#translate();
+
+  #translate() {
+    return (key: string, values?: TextValues): string => {
+      const plural =
+        typeof values?.count === 'number' && this.#texts[`${key}_${this.#pluralOf(values.count)}`];
+      const text = plural || this.#texts[key] || String(key);
+      if (!values || !text.includes('{{')) return text;
+      return text.replace(/\{\{\s*(\w+)\s*\}\}/g, (_, name) => String(values[name] ?? ''));
+    };
+  }
 }
