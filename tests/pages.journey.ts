@@ -130,6 +130,16 @@ const pages: Visit[] = [
     opens: ['主题 跟随系统', '退出登录'],
   },
   {
+    at: '/mobile/me?language',
+    as: student,
+    only: 'phone',
+    first: async (page) => {
+      await page.getByRole('button', { name: '语言' }).click();
+      await page.getByRole('button', { name: 'English' }).click();
+    },
+    shows: 'Sign out',
+  },
+  {
     at: '/mobile/me/profile',
     as: student,
     only: 'phone',
@@ -239,7 +249,7 @@ const pages: Visit[] = [
     opens: ['重新生成', '对话菜单', 'average.py'],
   },
   { at: '/homework', as: admin, shows: '要批改的作业' },
-  { at: '/homework?', as: student, shows: '这里是老师批改作业的地方' },
+  { at: '/homework?', as: student, shows: '作业批改由校长和管理员使用' },
   { at: '/quiz', as: admin, shows: '测验预览' },
   { at: '/learning-report', as: student, shows: '薄弱知识点' },
   { at: '/practice', as: student, shows: '已掌握' },

@@ -9,6 +9,7 @@ export const SLOW_NETWORK_MESSAGE = textKey('您的网速较慢，请稍后重�
 const KEEP = [
   /请登录|请选择|请输入|无权|权限|麦克风|全屏|未选择模型|操作失败|账号已被停用/,
   /please sign in|\bsign in\b|session_required|not authenticated|microphone|fullscreen/i,
+  /请换一张|choose another/i,
   /model not selected|please enter a prompt|operation failed|ACCOUNT_DISABLED/i,
 ];
 
@@ -20,6 +21,8 @@ const SLOW = [
 /** What no user can do anything with. */
 const TECHNICAL = [
   /TypeError|ReferenceError|SyntaxError|Network ?Error|RangeError|stack trace|traceback/i,
+  // A part of the application that did not load, in the words of each browser.
+  /Unable to preload|dynamically imported|Importing a module/i,
   /\sat\s+\S+\s*\(/i,
   /unavailable|Failed to fetch|Load failed|Network request failed|Network Problem|Connection Error/i,
   /ECONNRESET|ENOTFOUND|ECONNREFUSED|\b5\d\d\b|service_error|\bProvider\b|Request failed/i,

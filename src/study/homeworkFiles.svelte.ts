@@ -24,29 +24,25 @@ export class HomeworkFiles {
   list = $state.raw<HomeworkFile[]>([]);
   uploading = $state(false);
 
-  /** One after the other. What arrived before a failure stays, and the failure is thrown. */
+  /** One after the other. A file that can't go keeps no other back; why the first of them can't is thrown. */
   async upload(picked: File[], { projectId, takesPictures, preparePicture, check }: Upload) {
     if (this.uploading || !picked.length) return;
     this.uploading = true;
-    try {
-      for (const file of picked) {
-        const isPicture = isImageFile(file);
-        if (isPicture && !takesPictures)
-          throw textKey('Selected model(s) do not support image inputs');
-        const prepared = isPicture ? await preparePicture(file) : file;
-        check(prepared);
-        const metadata = { kind: 'homework' as const, project_id: projectId };
-        const { id } = await uploadFile(
-          readSessionToken(),
-          prepared,
-          metadata,
-          !isImageFile(prepared),
-        );
-        this.list = [...this.list, { id, name: prepared.name }];
-      }
-    } finally {
-      this.uploading = false;
-    }
+    const failures: unknown[] = [];
+    const uploadOne = async (file: File) => {
+      const isPicture = isImageFile(file);
+      if (isPicture && !takesPictures)
+        throw textKey('Selected model(s) do not support image inputs');
+      const prepared = isPicture ? await preparePicture(file) : file;
+      check(prepared);
+      const metadata = { kind: 'homework' as const, project_id: projectId };
+      const token = readSessionToken();
+      const { id } = await uploadFile(token, prepared, metadata, !isImageFile(prepared));
+      this.list = [...this.list, { id, name: prepared.name }];
+    };
+    for (const file of picked) await uploadOne(file).catch((failure) => failures.push(failure));
+    this.uploading = false;
+    if (failures.length) throw failures[0];
   }
 
   /** Takes files off the list; the service keeps them. */

@@ -29,29 +29,26 @@ class MomentUploads {
     return () => (this.#take = undefined);
   };
 
-  /** One after the other. Gives true when all are there; those before a failed one stay. */
+  /** One after the other. Gives true when all are there; one that fails keeps no other back. */
   upload = async (files: File[]): Promise<boolean> => {
     const draft = this.#draft;
     const isWanted = () => draft === this.#draft;
     this.isRunning = true;
     this.failure = undefined;
-    try {
-      for (const file of files) {
-        const picture = await send(file);
-        if (!isWanted()) {
-          URL.revokeObjectURL(picture.url);
-          return false;
-        }
-        if (this.#take) this.#take(picture);
-        else this.#arrived.push(picture);
+    for (const file of files) {
+      const picture = await send(file).catch((failure) => {
+        if (isWanted()) this.failure ??= failure;
+      });
+      if (!isWanted()) {
+        if (picture) URL.revokeObjectURL(picture.url);
+        return false;
       }
-      return true;
-    } catch (failure) {
-      if (isWanted()) this.failure = failure;
-      return false;
-    } finally {
-      if (isWanted()) this.isRunning = false;
+      if (!picture) continue;
+      if (this.#take) this.#take(picture);
+      else this.#arrived.push(picture);
     }
+    this.isRunning = false;
+    return this.failure === undefined;
   };
 
   forget = () => {

@@ -1,3 +1,4 @@
+import { get } from 'svelte/store';
 import {
   convertHeicToJpeg,
   downscaleDataUrl,
@@ -5,18 +6,27 @@ import {
   imageMimeType,
   readFileDataUrl,
 } from '#base/files.ts';
-import { textKey } from '#base/textKey.ts';
 import type { SizeLimits } from '#components/common/pictures/imageSizeLimits.ts';
+import { i18n } from '#locales/i18n.ts';
 
 const HEIC = /^image\/hei[cf]$/;
 
-/** A picked picture as every browser can show it, scaled down to the limits. */
+/** A picked picture as every browser can show it, scaled down to the limits. Of several, the text names it. */
 export async function readPicture(picked: File, limits: SizeLimits = {}): Promise<string> {
+  try {
+    return await read(picked, limits);
+  } catch (failure) {
+    // The code for it did not arrive: the picture may be fine.
+    if (failure instanceof TypeError) throw failure;
+    const { name } = picked;
+    throw get(i18n).t('The image "{{name}}" cannot be read. Choose another one.', { name });
+  }
+}
+
+async function read(picked: File, { width, height }: SizeLimits) {
   const isHeic = HEIC.test(imageMimeType(picked));
   const bytes = isHeic ? await convertHeicToJpeg(picked) : picked;
   const dataUrl = await readFileDataUrl(bytes);
-  if (!dataUrl) throw new Error(textKey('Failed to read image file.'));
-  const { width, height } = limits;
   const readable = fixImageDataUrlType(dataUrl, picked);
   return width || height ? downscaleDataUrl(readable, width, height) : readable;
 }
