@@ -4,6 +4,7 @@ import {
   administrator,
   bodyOf,
   notFound,
+  now,
   pageOf,
   refuse,
   requireShort,
@@ -28,11 +29,13 @@ import {
 import { keepPicture, picturePath, servePicture } from '../people/pictures.ts';
 import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';
-import { answersFor, findByName } from '../school/circle.ts';
+import { answersFor, findByName, sharedClasses } from '../school/circle.ts';
 
 const PAGE_SIZE = 30;
 /** Characters that a person's settings may have: every search for people reads them all. */
 const MOST_KEPT = 4 * 2 ** 20;
+/** Seconds after somebody's last request in which they count as there. */
+const PRESENT_FOR = 180;
 const SORTABLE = ['role', 'name', 'email', 'last_active_at', 'created_at'] as const;
 
 /** One's own settings, other people, and the administrators' list of all accounts. */
@@ -112,7 +115,12 @@ export function people(platform: Platform) {
 
     .get('/:id', (c) => {
       const person = people.get(c.req.param('id')) ?? notFound(c);
-      return c.json(c.var.person.role === 'admin' ? rowOf(person) : cardFor(c, person));
+      return c.json({
+        ...(c.var.person.role === 'admin' ? rowOf(person) : cardFor(c, person)),
+        is_active: now() - person.last_active_at < PRESENT_FOR,
+        bio: person.bio,
+        groups: sharedClasses(platform, c.var.person, person.id),
+      });
     })
 
     .post('/:id/update', administrator, async (c) =>

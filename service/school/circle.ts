@@ -14,6 +14,18 @@ export const answersFor = (platform: Platform, person: Person, id: string) =>
   ) ||
   teachesStudent(platform, person, id);
 
+/** The classes of somebody, as far as the person belongs to the same school. */
+export function sharedClasses(platform: Platform, person: Person, id: string) {
+  const schools = new Set(placesOf(platform, person.id).map(({ school_id }) => school_id));
+  const ids = placesOf(platform, id)
+    .filter(({ school_id }) => person.role === 'admin' || schools.has(school_id))
+    .map(({ class_id }) => class_id);
+  return [...new Set(ids)].flatMap((class_id) => {
+    const found = class_id && platform.schoolClasses.get(class_id);
+    return found ? [{ name: found.name }] : [];
+  });
+}
+
 /** Whom a person finds by a part of the name: people of their own schools, and those whom they answer for. */
 export function findByName(platform: Platform, person: Person, words: string): PersonFacts[] {
   const { memberships, people } = platform;
