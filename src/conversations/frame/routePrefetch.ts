@@ -1,4 +1,5 @@
 import { preloadCode } from '$app/navigation';
+import { match } from '$app/paths';
 import { isNativeShell } from '#app/native/platform.ts';
 import { runWhenIdle } from '#base/idle.ts';
 
@@ -27,6 +28,12 @@ export function canPrefetchRoutes(): boolean {
   const { connection } = navigator as { connection?: Connection };
   const isSlow = /^(slow-2g|2g|3g)$/.test(connection?.effectiveType ?? '');
   return (isNativeShell() || innerWidth >= 1024) && !connection?.saveData && !isSlow;
+}
+
+/** A page that a phone's tab leads to opens also while the line is cut. */
+export async function preloadPage(href: string) {
+  const place = await match(href);
+  if (place) await preloadCode(place.id);
 }
 
 /** Loads the code of one page after the other, each in an idle moment. Returns how to call it off. */
