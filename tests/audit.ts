@@ -152,12 +152,11 @@ function isMisplaced(text: string, lang: string, isData: (text: string) => boole
   // Each language goes by its own name, and formulas cut sentences into pieces.
   if (own.has(text) || /^(中文|English|.)$/u.test(text)) return false;
   // The demo school writes Chinese, whatever its guests read.
+  if (lang === 'en-US' && isData(JSON.stringify(text))) return false;
   const isEnglish = /^\P{Script=Han}*[a-z’']+ [a-z’']+ [a-z]\P{Script=Han}*$/iu.test(text);
-  // Subjects and names stay as somebody wrote them.
-  const isWritten = lang === 'en-US' && isData(JSON.stringify(text));
   return (
     text.includes('{{') ||
-    (other.has(text) && !isWritten) ||
+    other.has(text) ||
     keys.has(text) ||
     (lang === 'zh-CN' && isEnglish && !isData(text))
   );
