@@ -190,6 +190,22 @@ test.describe('on a phone', () => {
     });
   });
 
+  test('a teacher opens the student at the foot of a list, and comes back there', async ({
+    page,
+  }) => {
+    const teacher = { person: 'teacher@tarnis.local' };
+    await page.request.post('/tarnis/control/sign-in', { data: teacher });
+    await page.goto('/teaching/wrongbook');
+    await page.getByLabel('班级').selectOption('yunshan-8-3');
+    const last = page.getByRole('listitem').getByRole('button').last();
+    await last.scrollIntoViewIfNeeded();
+    const name = (await last.locator('span').first().innerText()).trim();
+    await last.click();
+    await expect(page.getByRole('heading', { level: 1, name })).toBeInViewport();
+    await page.getByRole('button', { name: '返回' }).click();
+    await expect(last).toBeInViewport();
+  });
+
   test('an archived chat takes the whole page, and Back leads to the others', async ({ page }) => {
     await openWrongbook(page, []);
     await page.getByRole('tab', { name: '更多' }).click();

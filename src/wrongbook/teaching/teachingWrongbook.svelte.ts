@@ -33,23 +33,20 @@ export class TeachingWrongbook {
   /** The mistake whose note is on its way. Others wait for it. */
   busyItem = $state('');
 
-  async load() {
-    if (!(await this.classrooms.load())) return;
-    const [first] = this.classrooms.value ?? [];
-    if (first) await this.chooseClassroom(first.id);
-  }
-
-  async chooseClassroom(id: string) {
-    this.classroomId = id;
-    this.studentId = '';
-    this.wrongbooks.clear();
-    await this.students.reset();
-  }
-
-  async chooseStudent(id: string) {
-    this.studentId = id;
+  /** Shows whom the page's address names; without a class, the first one. */
+  async show(classroomId: string, studentId: string) {
+    if (!this.classrooms.value && !(await this.classrooms.load())) return;
+    const known = this.classrooms.value ?? [];
+    const { id = '' } = known.find(({ id }) => id === classroomId) ?? known[0] ?? {};
+    if (id && id !== this.classroomId) {
+      this.classroomId = id;
+      void this.students.reset();
+    }
+    if (studentId === this.studentId) return;
+    this.studentId = studentId;
     this.edited = undefined;
-    await this.wrongbooks.reset();
+    if (studentId) await this.wrongbooks.reset();
+    else this.wrongbooks.clear();
   }
 
   async add(itemId: string) {
