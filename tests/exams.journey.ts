@@ -132,6 +132,16 @@ test('a teacher who looks at an exam leaves its papers alone, and marks them aft
   await teacher.getByRole('heading', { name: '第 2 题' }).scrollIntoViewIfNeeded();
   await expect(teacher.getByText('冰的密度比水小')).toBeVisible();
 
+  // A mended option reaches whoever has chosen it, and stays chosen.
+  await page.getByText('H', { exact: true }).first().click();
+  await saved(page);
+  await teacher.getByRole('button', { name: '编辑题目' }).first().click();
+  await teacher.getByLabel('选项，每行一个').first().fill('一氧化二氢\n二氧化碳');
+  await teacher.getByRole('button', { name: '保存题目' }).click();
+  await expect(teacher.getByText('题目已保存')).toBeVisible();
+  await answerField(page).fill('因为冰轻！');
+  await expect(page.getByRole('radio', { name: '一氧化二氢' })).toBeChecked();
+
   await page.getByRole('button', { name: '交卷' }).click();
   await expect(page.getByText('已交卷')).toBeVisible();
   const showReport = async () => {

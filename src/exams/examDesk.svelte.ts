@@ -248,8 +248,16 @@ export class ExamDesk {
         if (this.actions.error === SAVE_FIRST) this.actions.error = '';
       },
       onSubmittedElsewhere: () => void this.openExam(exam),
+      onExamChanged: () => void this.#readAgain(exam),
     });
     return sitting;
+  }
+
+  /** A question was corrected while somebody writes: it changes before their eyes, and nothing is interrupted. */
+  async #readAgain({ id }: Exam) {
+    if (!this.examFocusMode) return;
+    const detail = await this.#read(id).catch(() => undefined);
+    if (detail) this.#show(detail);
   }
 
   /** One action after another; each tells how it went in the line above the page. */

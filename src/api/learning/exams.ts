@@ -83,6 +83,8 @@ export interface ExamAttempt {
   result?: { items?: ExamResultItem[] };
   /** Now, as the service has it. */
   server_time?: number;
+  /** When its exam was last changed: a question may have been corrected while somebody writes. */
+  exam_updated_at?: number;
 }
 export interface ExamDetail {
   id?: string;

@@ -29,6 +29,8 @@ interface Sitting {
   onSaveRecovered?: () => void;
   /** The paper was handed in on another page, or by the service. */
   onSubmittedElsewhere?: () => void;
+  /** A question was corrected meanwhile, or there is more time. */
+  onExamChanged?: () => void;
 }
 
 /** What the service says to answers of a paper that is in already. */
@@ -57,6 +59,7 @@ export class ExamSitting {
   readonly #onSaveFailed: (failure: unknown) => void;
   readonly #onSaveRecovered: () => void;
   readonly #onSubmittedElsewhere: () => void;
+  readonly #onExamChanged: () => void;
   /** Written here, and not confirmed by the service yet. */
   #written = $state.raw<Written>({});
   #timer: ReturnType<typeof setTimeout> | undefined;
@@ -79,6 +82,7 @@ export class ExamSitting {
     this.#onSaveFailed = on.onSaveFailed ?? (() => {});
     this.#onSaveRecovered = on.onSaveRecovered ?? (() => {});
     this.#onSubmittedElsewhere = on.onSubmittedElsewhere ?? (() => {});
+    this.#onExamChanged = on.onExamChanged ?? (() => {});
     this.#unsent = new UnsentAnswers(personId, exam.id, attempt.id);
     this.exam = exam;
     this.attempt = attempt;
@@ -166,6 +170,7 @@ export class ExamSitting {
     this.#unsent.forget(sent);
     this.attempt = stored;
     this.#clock.set(stored.server_time);
+    if ((stored.exam_updated_at ?? 0) > (this.exam.updated_at ?? 0)) this.#onExamChanged();
   }
 
   /** The network is back. */
