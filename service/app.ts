@@ -99,6 +99,7 @@ export async function createService(given: Partial<Options> = {}) {
   platform.answers = new Answers(platform);
   platform.usage = new Usage(platform);
   const app = routes(platform);
+  while (store.takeBack());
   if (!platform.people.count()) await seed(platform);
   moveInvited(platform);
   const papers = setInterval(() => {

@@ -305,12 +305,13 @@ export function classrooms(platform: Platform) {
     .post('/:id/students/import/preview', async (c) => {
       const { csv_text } = await bodyOf(c);
       const room = whileOpen(c, managed(c));
+      const rows = await readRoster(platform, room, textOf(csv_text), speaksChinese(c));
       rosterImports.deleteAll({ owner: c.var.person.id });
       const job = rosterImports.put({
         id: randomUUID(),
         classroom_id: room.id,
         owner: c.var.person.id,
-        rows: readRoster(platform, room, textOf(csv_text), speaksChinese(c)).slice(0, 2000),
+        rows,
         status: 'previewed',
         created_at: now(),
       });
@@ -322,8 +323,9 @@ export function classrooms(platform: Platform) {
       const job = rosterImports.get(textOf(job_id));
       if (job?.owner !== c.var.person.id || job.classroom_id !== room.id) return notFound(c);
       if (job.status === 'committed') return c.json(describedImport(job));
+      const rows = await takeRoster(platform, c.var.person, room, job.rows);
+      if (!rosterImports.get(job.id)) return notFound(c);
       const committed = store.together(() => {
-        const rows = takeRoster(platform, c.var.person, room, job.rows);
         const count = rows.filter(({ status }) => status === 'imported').length;
         logClassroom(platform, c.var.person, room.id, 'member.import', String(count));
         return rosterImports.change(job.id, { rows, status: 'committed' });

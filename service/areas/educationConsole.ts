@@ -23,7 +23,7 @@ import { log } from '../school/logs.ts';
 import { endPlace, takePlace } from '../school/members.ts';
 import { maySchool, requireRight } from '../school/rights.ts';
 import { isPattern, screen } from '../school/safety.ts';
-import { importStudents, readStudents } from '../school/studentImport.ts';
+import { importStudents, readStudents, type StudentRow } from '../school/studentImport.ts';
 
 const MATCHES = ['contains', 'exact', 'prefix', 'suffix', 'regex'] as const;
 const ACTIONS = ['block', 'alert', 'mask'] as const;
@@ -167,7 +167,7 @@ export function educationConsole(platform: Platform) {
     const name = (id && schoolClasses.get(id)?.name) || school.name;
     const isChinese = speaksChinese(c);
     const say = (chinese: string, english: string) => (isChinese ? chinese : english);
-    const rows = readStudents(
+    const rows = await readStudents(
       platform,
       c.var.person,
       { id, school_id, name },
@@ -178,7 +178,7 @@ export function educationConsole(platform: Platform) {
     return rows;
   };
   /** What a list would do, or has done. Who has an account already is only brought into the school. */
-  const importAnswer = (rows: NonNullable<ReturnType<typeof readStudents>>, isDone: boolean) => {
+  const importAnswer = (rows: StudentRow[], isDone: boolean) => {
     const words = {
       created: isDone ? 'created' : 'ready',
       updated: 'attached',
@@ -343,7 +343,7 @@ export function educationConsole(platform: Platform) {
       )
       .post('/accounts/import/commit', async (c) => {
         const rows = await importRows(c);
-        importStudents(platform, c.var.person, rows);
+        await importStudents(platform, c, rows);
         return c.json(importAnswer(rows, true));
       })
       .get('/schools/:school/pending-users', (c) => {

@@ -124,7 +124,7 @@ export function schools(platform: Platform) {
     const { csv_text } = await bodyOf(c);
     const isChinese = speaksChinese(c);
     const say = (chinese: string, english: string) => (isChinese ? chinese : english);
-    const rows = readStudents(platform, c.var.person, into, textOf(csv_text), say);
+    const rows = await readStudents(platform, c.var.person, into, textOf(csv_text), say);
     if (!rows) {
       refuse(
         c,
@@ -461,7 +461,7 @@ export function schools(platform: Platform) {
     )
     .post('/schools/:school/classes/:class/students/import/commit', async (c) => {
       const rows = await importIn(c);
-      importStudents(platform, c.var.person, rows);
+      await importStudents(platform, c, rows);
       return c.json(importResult(rows));
     });
 }

@@ -1,6 +1,8 @@
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite';
 import { isInList, type Link, type Links, linksOf, relinked } from './links.ts';
+import { breathe, workOn } from './parts.ts';
 import { type Searchable, TextIndex } from './textIndex.ts';
+import { Turns } from './turns.ts';
 
 export interface Identified {
   id: string;
@@ -38,7 +40,12 @@ export class Store {
   readonly database: DatabaseSync;
   readonly #texts: TextIndex;
   readonly #writes = new Map<string, StatementSync>();
-  readonly #collections = new Map<string, Pick<Collection<Identified>, 'relink'>>();
+  readonly #collections = new Map<
+    string,
+    Pick<Collection<Identified>, 'delete' | 'relink' | 'restore'>
+  >();
+  readonly #longChanges = new Turns({ atOnce: 1 });
+  #remembers = false;
 
   constructor(file = ':memory:') {
     this.database = new DatabaseSync(file);
@@ -53,6 +60,7 @@ export class Store {
         PRIMARY KEY (collection, id)
       );
       CREATE TABLE IF NOT EXISTS contents (id TEXT PRIMARY KEY, bytes BLOB NOT NULL);
+      CREATE TABLE IF NOT EXISTS before (collection TEXT NOT NULL, id TEXT NOT NULL, data TEXT);
     `);
     this.#texts = new TextIndex(this.database);
   }
@@ -102,8 +110,60 @@ export class Store {
     }
   }
 
+  /**
+   * Thousands of changes as one, in parts between which others have their turn. A failure takes all of them back, and
+   * after one that was cut off the next start does.
+   */
+  async togetherInParts<T>(list: T[], change: (item: T) => void) {
+    const end = await this.#longChanges.take('');
+    const rest = list.values();
+    const part = () => {
+      this.#remembers = true;
+      try {
+        return workOn(rest, change);
+      } finally {
+        this.#remembers = false;
+      }
+    };
+    try {
+      while (this.together(part)) await breathe();
+      this.database.exec('DELETE FROM before');
+    } catch (error) {
+      while (this.takeBack()) await breathe();
+      throw error;
+    } finally {
+      end();
+    }
+  }
+
+  /** Notes how a record was before such a change. */
+  remember(collection: string, id: string) {
+    if (!this.#remembers) return;
+    this.write(
+      `INSERT INTO before VALUES (?1, ?2, (SELECT data FROM records WHERE collection = ?1 AND id = ?2))`,
+      collection,
+      id,
+    );
+  }
+
+  /** Puts back some of what was noted, the last first. Answers whether there is more. */
+  takeBack(): boolean {
+    const noted = this.database
+      .prepare('SELECT rowid, * FROM before ORDER BY rowid DESC LIMIT 100')
+      .all();
+    this.together(() => {
+      for (const { rowid, collection, id, data } of noted) {
+        const records = this.#collections.get(String(collection));
+        if (data === null) records?.delete(String(id));
+        else records?.restore(JSON.parse(String(data)));
+        this.write('DELETE FROM before WHERE rowid = ?', rowid);
+      }
+    });
+    return noted.length > 0;
+  }
+
   clear() {
-    this.database.exec('DELETE FROM records; DELETE FROM contents;');
+    this.database.exec('DELETE FROM records; DELETE FROM contents; DELETE FROM before;');
     this.#texts.clear();
   }
 }
@@ -299,6 +359,7 @@ export class Collection<T extends Identified> {
   }
 
   put(record: T): T {
+    this.#store.remember(this.#name, record.id);
     this.#store.write(
       `INSERT INTO records (collection, id, data) VALUES (?, ?, ?)
        ON CONFLICT (collection, id) DO UPDATE SET data = excluded.data`,
@@ -309,6 +370,16 @@ export class Collection<T extends Identified> {
     this.textChanged(record);
     this.onChange?.(record);
     return record;
+  }
+
+  /** Puts a record back as it was, unless what it can't be without has gone meanwhile. */
+  restore(record: T) {
+    const fields = new Map(Object.entries(record));
+    const isOrphan = this.links
+      .filter(({ goes }) => goes)
+      .map(({ path }) => fields.get(path))
+      .some((id) => id && typeof id === 'string' && !this.#store.holds(id));
+    if (!isOrphan) this.put(record);
   }
 
   /** For records whose text stands elsewhere. */
@@ -340,6 +411,7 @@ export class Collection<T extends Identified> {
         .all(...values)
         .map(({ id }) => [String(id), null] as const);
       if (!ids.length) return 0;
+      for (const [id] of ids) this.#store.remember(this.#name, id);
       const heard = this.onChange ? this.#select({ condition, values }) : [];
       if (this.#search) {
         this.#texts.deleteAll(`SELECT rowid FROM records WHERE ${condition}`, values);

@@ -68,10 +68,10 @@ export function seat(
   room: Classroom,
   person: Person,
   role: ClassroomRole,
+  held = roleIn(platform, person, room),
 ) {
   const { id: classroom_id, school_id, school_class_id: class_id } = room;
   const user_id = person.id;
-  const held = roleIn(platform, person, room);
   const isDemoted = held !== 'student' && role === 'student';
   const stays = held !== null && !isDemoted;
   if (!stays && mustAgree(platform, actor, { school_id, class_id, user_id, role })) {

@@ -1,11 +1,13 @@
 import { csvFileText, parseCsv } from '../../src/base/csv.ts';
 import { type Json, textOf } from '../base/http.ts';
+import { inParts } from '../base/parts.ts';
 import { maskPhone, personByEmail, personByPhone } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { Classroom, ClassroomRole, Person, RosterImport } from '../records.ts';
-import { roleIn } from './classrooms.ts';
+import { participantsOf } from './classrooms.ts';
 import { invite, seat } from './invitations.ts';
 
+const LONGEST_ROSTER = 2000;
 export const ROLES: ClassroomRole[] = ['student', 'teacher', 'assistant', 'observer'];
 
 /** The columns of a roster, as schools may name them. */
@@ -35,12 +37,12 @@ export const findPerson = (platform: Platform, { email = '', phone = '' }) =>
   personByEmail(platform, email) ?? personByPhone(platform, phone);
 
 /** What each row of a file would do. Nothing happens yet. */
-export function readRoster(
+export async function readRoster(
   platform: Platform,
   room: Classroom,
   text: string,
   isChinese: boolean,
-): Json[] {
+): Promise<Json[]> {
   const say = (chinese: string, english: string) => (isChinese ? chinese : english);
   const [header = [], ...lines] = parseCsv(text);
   const place = (column: Column) =>
@@ -52,7 +54,8 @@ export function readRoster(
     role: place('role'),
   };
   const seen = new Set<string>();
-  return lines.map((line) => {
+  const roles = rolesIn(platform, room);
+  return inParts(lines.slice(0, LONGEST_ROSTER), (line) => {
     const cell = (column: Column) => line[places[column]] ?? '';
     const [name, email, phone, said] = [cell('name'), cell('email'), cell('phone'), cell('role')];
     const role = ROLE_WORDS[said] ?? (said.toLowerCase() || 'student');
@@ -79,26 +82,39 @@ export function readRoster(
         ? { ...row, status: 'pending_invite', message: '' }
         : fail('这个手机号还没有注册。', 'This phone number is not registered.');
     }
-    const status = roleIn(platform, person, room) ? 'exists' : 'ready';
+    const status = roles.has(person.id) ? 'exists' : 'ready';
     return { ...row, name: name || person.name, user_id: person.id, status, message: '' };
   });
 }
 
 /** Does what the rows of a file have been read to do, and tells what has become of each. */
-export function takeRoster(platform: Platform, actor: Person, room: Classroom, rows: Json[]) {
-  return rows.map((row): Json => {
-    if (row.status === 'error') return row;
+export async function takeRoster(
+  platform: Platform,
+  actor: Person,
+  room: Classroom,
+  rows: Json[],
+): Promise<Json[]> {
+  const roles = rolesIn(platform, room);
+  const taken: Json[] = [];
+  await platform.store.togetherInParts(rows, (row) => {
     const role = row.role as ClassroomRole;
     const person = platform.people.get(textOf(row.user_id));
-    if (!person) {
+    if (row.status === 'error' || !platform.classrooms.get(room.id)) taken.push(row);
+    else if (person) {
+      const held = roles.get(person.id) ?? null;
+      const isIn = held === 'owner' || seat(platform, actor, room, person, role, held);
+      taken.push({ ...row, status: isIn ? 'imported' : 'pending_invite' });
+    } else {
       const email = textOf(row.email).toLowerCase();
       invite(platform, actor, { classroom_id: room.id, user_id: '', email, role });
-      return { ...row, status: 'pending_invite' };
+      taken.push({ ...row, status: 'pending_invite' });
     }
-    const isIn = person.id === room.owner_id || seat(platform, actor, room, person, role);
-    return { ...row, status: isIn ? 'imported' : 'pending_invite' };
   });
+  return taken;
 }
+
+const rolesIn = (platform: Platform, room: Classroom) =>
+  new Map(participantsOf(platform, room).map(({ user_id, role }) => [user_id, role]));
 
 /** An import as its page follows it. */
 export function describedImport({ id, status, rows }: RosterImport) {

@@ -1,5 +1,7 @@
+import type { Context } from 'hono';
 import { numberedCsvRows } from '../../src/base/csv.ts';
-import { isShort } from '../base/http.ts';
+import { isShort, refuse, type Visit } from '../base/http.ts';
+import { inParts } from '../base/parts.ts';
 import { cleanEmail, cleanPhone } from '../people/accounts.ts';
 import { isStaff } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
@@ -44,13 +46,13 @@ export interface StudentRow extends Partial<Record<Column, string>> {
 type Say = (chinese: string, english: string) => string;
 
 /** What each row of a list would do. Nothing happens yet; null when it has no column of addresses. */
-export function readStudents(
+export async function readStudents(
   platform: Platform,
   actor: Person,
   target: Target,
   text: string,
   say: Say,
-): StudentRow[] | null {
+): Promise<StudentRow[] | null> {
   const [header, ...lines] = numberedCsvRows(text);
   const titles = header?.cells ?? [];
   const columns = titles.map(columnIn);
@@ -61,7 +63,7 @@ export function readStudents(
   /** The row in which each address and number was first. */
   const seen = new Map<string, number>();
 
-  return lines.map(({ number: row_number, cells: line }): StudentRow => {
+  return inParts(lines, ({ number: row_number, cells: line }): StudentRow => {
     const cells: Partial<Record<Column, string>> = Object.fromEntries(
       columns.flatMap((column, place) => (column ? [[column, line[place] ?? '']] : [])),
     );
@@ -167,30 +169,41 @@ const bare = (name: string) => name.replaceAll(/[\s()（）]/g, '');
  * Brings in every row without a mistake, all of them or none. A new account has no password: its person
  * sets one with a code to the address.
  */
-export function importStudents(platform: Platform, actor: Person, rows: StudentRow[]) {
-  platform.store.together(() => {
-    for (const { into, person, name, email, phone, student_no, group, note } of rows) {
-      if (!into) continue;
-      const { id: class_id, school_id } = into;
-      const role = 'student';
-      const profile = { student_no, group, note };
-      if (person) {
-        const place = { school_id, class_id, user_id: person.id };
-        // Who teaches there goes on doing so.
-        const held = platform.memberships.find(place);
-        if (held?.status === 'active')
-          keepProfile(platform, { ...profile, user_id: person.id, school_id });
-        else admit(platform, actor, { ...place, role }, { profile });
-      } else {
-        const login = { name, email, phone, password: null };
-        openSchoolAccount(platform, actor, {
-          login,
-          school_id,
-          role,
-          inClass: class_id ? { class_id, role } : undefined,
-          profile,
-        });
-      }
+export async function importStudents(platform: Platform, c: Context<Visit>, rows: StudentRow[]) {
+  const actor = c.var.person;
+  const { memberships, people, schoolClasses, schools, store } = platform;
+  await store.togetherInParts(rows, ({ into, person: read, name, email, phone, ...row }) => {
+    if (!into) return;
+    const { id: class_id, school_id } = into;
+    if (!schools.get(school_id) || (class_id && !schoolClasses.get(class_id))) {
+      refuse(
+        c,
+        409,
+        '班级或学校已经删除，没有导入任何人。',
+        'The class or school has been deleted. Nobody was imported.',
+      );
+    }
+    const role = 'student';
+    const { student_no, group, note } = row;
+    const profile = { student_no, group, note };
+    // Since the list was read, people may have come and gone.
+    const person = read ? people.get(read.id) : people.find({ email });
+    if (person) {
+      const place = { school_id, class_id, user_id: person.id };
+      // Who teaches there goes on doing so.
+      const held = memberships.find(place);
+      if (held?.status === 'active')
+        keepProfile(platform, { ...profile, user_id: person.id, school_id });
+      else admit(platform, actor, { ...place, role }, { profile });
+    } else if (!read) {
+      const isFree = phone && !people.find({ phone });
+      openSchoolAccount(platform, actor, {
+        login: { name, email, phone: isFree ? phone : '', password: null },
+        school_id,
+        role,
+        inClass: class_id ? { class_id, role } : undefined,
+        profile,
+      });
     }
   });
 }
