@@ -72,9 +72,10 @@ export class ExamAuthoring {
 
   #unedited = $state(emptyWizardQuestion());
 
-  /** Questions that no exam has yet, and a correction that isn't saved, would be lost with the page. */
+  /** Questions that no exam has yet, material for them and a correction that isn't saved would be lost. */
   readonly hasUnsaved = $derived(
-    this.paper.questions.length > 0 ||
+    this.generator.text.trim() !== '' ||
+      this.paper.questions.length > 0 ||
       this.draft.question.trim() !== '' ||
       (this.editingQuestionId !== '' && Object.keys(this.#corrections()).length > 0),
   );
@@ -105,6 +106,16 @@ export class ExamAuthoring {
     if (!questions.some((question) => question.id === this.editingQuestionId)) {
       this.editingQuestionId = '';
     }
+  }
+
+  /** What was typed and is stored nowhere. */
+  get words() {
+    const { generator, paper, draft, editingQuestionId, edited } = this;
+    return { generator, paper, draft, editingQuestionId, edited, unedited: this.#unedited };
+  }
+  set words({ unedited, ...fields }) {
+    Object.assign(this, fields);
+    this.#unedited = unedited;
   }
 
   toggleGenerateType(type: ExamQuestionType) {
