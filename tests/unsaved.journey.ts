@@ -1,5 +1,53 @@
-import { expect, test, type Page } from '@playwright/test';
+import { expect, test, type Locator, type Page } from '@playwright/test';
 import { fillSignInForm } from './chat.ts';
+
+interface Form {
+  at: string;
+  as: string;
+  field: (page: Page) => Locator;
+  /** Shows the field, where the page itself doesn't. */
+  open?: (page: Page) => Promise<void>;
+  /** Changes something that is stored: whoever leaves is asked. */
+  asks?: boolean;
+}
+
+const press = (name: string) => (page: Page) => page.getByRole('button', { name }).first().click();
+const openTab = (name: string) => (page: Page) => page.getByRole('tab', { name }).click();
+const labelled = (name: string) => (page: Page) => page.getByLabel(name, { exact: true });
+
+/** Every page on which somebody writes more than a line. A new one joins with a line. */
+const forms: Form[] = [
+  {
+    at: '/control/settings/general',
+    as: 'admin',
+    field: labelled('等待激活页面的标题'),
+    asks: true,
+  },
+  {
+    at: '/control/settings/interface',
+    as: 'admin',
+    field: labelled('生成检索词的提示词'),
+    asks: true,
+  },
+  { at: '/control/tarnis?tab=members', as: 'admin', field: labelled('学生名单（CSV）') },
+  { at: '/settings/account', as: 'student', field: labelled('简介'), asks: true },
+  { at: '/classroom/yunshan-8-3', as: 'teacher', field: labelled('任务说明') },
+  { at: '/classroom/yunshan-8-3?tab=notifications', as: 'teacher', field: labelled('通知内容') },
+  { at: '/homework', as: 'principal', field: labelled('作业内容') },
+  { at: '/knowledge/create', as: 'teacher', field: labelled('你想用它做什么？') },
+  { at: '/edu?desk=accounts', as: 'principal', field: labelled('名单内容') },
+  { at: '/edu', as: 'principal', open: openTab('安全'), field: labelled('对话内容') },
+  {
+    at: '/teaching/wrongbook',
+    as: 'teacher',
+    open: async (page) => {
+      await page.getByLabel('班级').selectOption('yunshan-8-3');
+      await press('李子墨')(page);
+    },
+    field: (page) => page.getByLabel('写下对这道错题的点评……').first(),
+  },
+  { at: '/wrongbook', as: 'student', open: press('创建错题本'), field: labelled('描述（选填）') },
+];
 
 const question = (page: Page) => page.getByRole('alertdialog', { name: '不保存就离开？' });
 
@@ -14,13 +62,44 @@ async function follow(page: Page, path: string) {
   }, path);
 }
 
-const signIn = async (page: Page, person: string): Promise<string> => {
-  const answer = await page.request.post('/tarnis/control/sign-in', { data: { person } });
-  return (await answer.json()).session_ticket;
-};
+for (const { at, as, field, open, asks } of forms) {
+  test(`${at}: words outlive a link, Back, a reload and an ended session`, async ({ page }) => {
+    const signIn = await page.request.post('/tarnis/control/sign-in', { data: { person: as } });
+    const { session_ticket: token } = await signIn.json();
+    const words = `写到一半 ${test.info().testId}`;
+    const isThere = async () => {
+      await open?.(page);
+      await expect(field(page)).toHaveValue(words);
+    };
+
+    await page.goto('/notifications-center');
+    await follow(page, at);
+    await open?.(page);
+    await field(page).fill(words);
+    await follow(page, '/notifications-center');
+    if (asks) {
+      await question(page).getByRole('button', { name: '取消' }).click();
+      await page.goBack();
+      await question(page).getByRole('button', { name: '取消' }).click();
+      await expect(field(page)).toHaveValue(words);
+    } else {
+      await expect(page).toHaveURL('/notifications-center');
+      await page.goBack();
+      await isThere();
+    }
+    await page.reload();
+    await isThere();
+
+    await page.request.post('/tarnis/control/session', { data: { token } });
+    await page.reload();
+    await fillSignInForm(page, `${as}@tarnis.local`);
+    await page.keyboard.press('Enter');
+    await isThere();
+  });
+}
 
 test('after leaving a form by Back, the next Back goes on from there', async ({ page }) => {
-  await signIn(page, 'admin');
+  await page.request.post('/tarnis/control/sign-in', { data: { person: 'admin' } });
   await page.goto('/exam');
   await follow(page, '/projects');
   await expect(page).toHaveURL('/projects');
@@ -29,31 +108,22 @@ test('after leaving a form by Back, the next Back goes on from there', async ({ 
   await field.fill('马上就好');
 
   await page.goBack();
-  await question(page).getByRole('button', { name: '取消' }).click();
-  await expect(field).toHaveValue('马上就好');
-  await page.goBack();
   await question(page).getByRole('button', { name: '离开' }).click();
   await expect(page).toHaveURL('/projects');
   await page.goBack();
   await expect(page).toHaveURL('/exam');
   await page.goForward();
   await page.goForward();
-  await expect(field).not.toHaveValue('马上就好');
+  await expect(field).toHaveValue('');
 });
 
-test('what was typed outlives a reload and an ended session, for its person alone', async ({
-  page,
-}) => {
-  const ticket = await signIn(page, 'admin');
-  await page.goto('/control/settings/general');
-  const field = page.getByLabel('等待激活页面的标题');
-  await field.fill('马上就好');
+test('what somebody has typed is nothing for the next person', async ({ page }) => {
+  await page.request.post('/tarnis/control/sign-in', { data: { person: 'teacher' } });
+  await page.goto('/knowledge/create');
+  const field = page.getByLabel('你想用它做什么？');
+  await field.fill('只有我能看到');
+  await page.request.post('/tarnis/control/sign-in', { data: { person: 'principal' } });
+  await page.evaluate(() => localStorage.removeItem('tarnis.session.v1'));
   await page.reload();
-  await expect(field).toHaveValue('马上就好');
-
-  await page.request.post('/tarnis/control/session', { data: { token: ticket } });
-  await page.reload();
-  await fillSignInForm(page, 'admin@tarnis.local');
-  await page.keyboard.press('Enter');
-  await expect(field).toHaveValue('马上就好');
+  await expect(field).toHaveValue('');
 });

@@ -112,6 +112,7 @@ export class InterfaceSettings {
     const { banners } = this;
     shownBanners.set(await setBanners(token, banners));
     this.#loaded = { ...this.#loaded, banners };
-    config.set(await getBootstrapConfig());
+    // All of it is stored, whether or not the page hears of it.
+    await getBootstrapConfig().then(config.set, () => {});
   }
 }
