@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { newPerson } from './people/accounts.ts';
 import { startService } from './testService.ts';
 
 const service = await startService();
@@ -122,4 +123,32 @@ test('a phone account that binds a known address moves there with its chats', as
   expect(await parent.read('GET', '/people/user/settings')).toMatchObject({
     ui: { textScale: 1.2 },
   });
+});
+
+test('who was in one place with both accounts can leave it once they are one', async () => {
+  const { classroomMembers, parentBindings, people } = service.platform;
+  const email = 'twice@tarnis.local';
+  const phone = people.put(newPerson({ name: '王小雨', phone: '13900139001' }));
+  const known = people.put(newPerson({ name: '王小雨', email }));
+  const child = { parent_user_id: 'parent', relation: 'mother', created_at: 1 };
+  const room = { classroom_id: 'math-club', created_at: 1 };
+  for (const { id } of [phone, known]) {
+    classroomMembers.put({ ...room, id, user_id: id, role: 'student', status: 'active' });
+    parentBindings.put({ ...child, id, student_user_id: id, status: 'active' });
+  }
+  // With one of them they teach there.
+  classroomMembers.change(phone.id, { role: 'teacher' });
+
+  const me = service.as(await service.signIn(phone.id));
+  await me.read('POST', '/phone-auth/bind-email/send', { email });
+  const code = await service.codeFor(email);
+  const bound = await me.read('POST', '/phone-auth/bind-email', { email, code });
+  const both = service.as(String(bound.session_ticket));
+  const ROOM = '/learning/classrooms/math-club';
+  expect(await both.read('GET', ROOM)).toMatchObject({ current_user_role: 'teacher' });
+  await both.read('POST', `${ROOM}/leave`);
+  expect((await both.send('GET', ROOM)).status).toBe(404);
+  expect(parentBindings.all({ parent_user_id: 'parent', student_user_id: known.id })).toHaveLength(
+    1,
+  );
 });

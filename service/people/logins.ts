@@ -2,6 +2,7 @@ import type { Context } from 'hono';
 import { isRecord, type Json, notFound, refuse, type Visit } from '../base/http.ts';
 import { hashPassword } from '../base/passwords.ts';
 import { closeSession, endAllAccess, endOtherSessions, startSession } from '../base/sessions.ts';
+import type { Collection, Identified } from '../base/store.ts';
 import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';
 import {
@@ -18,6 +19,7 @@ import {
   sessionAnswer,
 } from './accounts.ts';
 import { movePicture } from './pictures.ts';
+import { isStaff } from './places.ts';
 
 export async function changePassword(
   c: Context<Visit>,
@@ -127,6 +129,7 @@ export function bindEmail(c: Context<Visit>, platform: Platform, given: unknown,
 function inherit(platform: Platform, from: Person, to: Person): Person {
   const { people, store } = platform;
   return store.together(() => {
+    joinPlaces(platform, from.id, to.id);
     store.relink('people', new Map([[from.id, to.id]]));
     people.delete(from.id);
     const filled = Object.entries(to).map(([field, value]) => {
@@ -139,6 +142,38 @@ function inherit(platform: Platform, from: Person, to: Person): Person {
       avatar: to.avatar || movePicture(platform, from, to),
     });
   });
+}
+
+interface Place {
+  status: string;
+  role?: string | null;
+}
+
+const worthOf = ({ status, role }: Place) =>
+  (status === 'active' ? 3 : 0) + (role ? 1 + Number(isStaff(role)) : 0);
+
+/** Who had a place with both accounts has it once, or could never leave it: as `to`, unless `from` has more of it. */
+function joinPlaces(platform: Platform, from: string, to: string) {
+  const { classroomMembers, memberships, parentBindings, schoolProfiles } = platform;
+  function join<T extends Identified & Place>(
+    records: Collection<T>,
+    whose: keyof T,
+    where: (keyof T)[],
+  ) {
+    for (const one of records.all({ [whose]: from } as Partial<T>)) {
+      const place = Object.fromEntries(where.map((field) => [field, one[field]]));
+      const other = records.find({ ...place, [whose]: to } as Partial<T>);
+      if (other) records.delete(worthOf(one) > worthOf(other) ? other.id : one.id);
+    }
+  }
+  join(classroomMembers, 'user_id', ['classroom_id']);
+  join(memberships, 'user_id', ['school_id', 'class_id']);
+  join(parentBindings, 'student_user_id', ['parent_user_id']);
+  join(parentBindings, 'parent_user_id', ['student_user_id']);
+  // What a school has frozen stays frozen.
+  for (const { id, school_id } of schoolProfiles.all({ user_id: from })) {
+    if (schoolProfiles.find({ user_id: to, school_id })) schoolProfiles.delete(id);
+  }
 }
 
 /** What both have set counts as `to` has it. */
