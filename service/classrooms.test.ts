@@ -44,3 +44,16 @@ test('everybody lists their own classrooms, and only who manages one reads its c
   expect((await listOf('student')).map(({ invite_code }) => invite_code)).toEqual([undefined]);
   expect((await listOf('teacher')).find(({ id }) => id === room.id)?.invite_code).toBe('K7M4QX');
 });
+
+test('a classroom keeps its people and their work when its school class is deleted', async () => {
+  const [principal, student] = [as(await signIn('principal')), as(await signIn('student'))];
+  const before = participantsOf(platform, room).map(({ user_id, role }) => `${user_id} ${role}`);
+  const exams = await student.read('GET', '/learning/exams/');
+  const CLASS = '/learning/permissions/schools/yunshan/classes/yunshan-8-3';
+  await principal.read('DELETE', CLASS);
+  const after = participantsOf(platform, platform.classrooms.get(room.id)!);
+  expect(after.map(({ user_id, role }) => `${user_id} ${role}`).toSorted()).toEqual(
+    before.toSorted(),
+  );
+  expect(await student.read('GET', '/learning/exams/')).toEqual(exams);
+});

@@ -23,6 +23,7 @@ import type {
   School,
   SchoolClass,
 } from '../records.ts';
+import { keepParticipants } from '../school/classrooms.ts';
 import { delegationsOf } from '../school/delegations.ts';
 import { log, logsOf, type SchoolAction } from '../school/logs.ts';
 import { admit } from '../school/invitations.ts';
@@ -268,6 +269,7 @@ export function schools(platform: Platform) {
       store.together(() => {
         for (const { id } of people.all({ closed_by_school: school.id }))
           people.change(id, { login_enabled: true, closed_by_school: null });
+        keepParticipants(platform, { school_id: school.id });
         stored.delete(school.id);
         // Its own log has gone with it.
         note(c, 'school.delete', { id: '', name: school.name, school_id: '' });
@@ -385,6 +387,7 @@ export function schools(platform: Platform) {
       const schoolClass = classIn(c, 'school.class.manage');
       store.together(() => {
         note(c, 'class.delete', schoolClass);
+        keepParticipants(platform, { school_class_id: schoolClass.id });
         schoolClasses.delete(schoolClass.id);
       });
       return c.json(true);

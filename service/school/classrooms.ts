@@ -113,20 +113,25 @@ export function removeClassroom({ classrooms, notices, store }: Platform, id: st
   });
 }
 
-/** Somebody's classrooms become another teacher's, else the principal's; where nobody is left, they go. */
+/** Who takes over a classroom from its owner: another teacher; in a school its principal, else an administrator. */
+export function heirOf(platform: Platform, room: Classroom): string | undefined {
+  const { memberships, people } = platform;
+  const { owner_id, school_id } = room;
+  const leads = { class_id: null, role: 'principal', status: 'active' } as const;
+  const teachers = participantsOf(platform, room).filter(({ role }) => role === 'teacher');
+  const heads = school_id ? memberships.all({ school_id, ...leads }) : [];
+  const administrators = school_id ? people.all({ role: 'admin' }).map(({ id }) => id) : [];
+  return [...[...teachers, ...heads].map(({ user_id }) => user_id), ...administrators].find(
+    (id) => id !== owner_id && people.get(id)?.login_enabled,
+  );
+}
+
+/** Passes on the classrooms of somebody who leaves; where nobody takes them over, they go. */
 export function passOnClassrooms(platform: Platform, owner_id: string) {
-  const { classrooms, memberships, people } = platform;
-  for (const room of classrooms.all({ owner_id })) {
-    const { id, school_id } = room;
-    const heads = school_id
-      ? memberships.all({ school_id, class_id: null, role: 'principal', status: 'active' })
-      : [];
-    const teachers = participantsOf(platform, room).filter(({ role }) => role === 'teacher');
-    const next = [...teachers, ...heads]
-      .map(({ user_id }) => user_id)
-      .find((known) => known !== owner_id && people.get(known)?.login_enabled);
-    if (next) classrooms.change(id, { owner_id: next });
-    else removeClassroom(platform, id);
+  for (const room of platform.classrooms.all({ owner_id })) {
+    const next = heirOf(platform, room);
+    if (next) platform.classrooms.change(room.id, { owner_id: next });
+    else removeClassroom(platform, room.id);
   }
 }
 
@@ -159,4 +164,13 @@ export function changeMember(
     ...known,
     ...changes,
   });
+}
+
+/** Classrooms outlive the school classes behind them, and keep everybody who came from there: their work is here. */
+export function keepParticipants(platform: Platform, rooms: Partial<Classroom>) {
+  for (const room of platform.classrooms.all(rooms)) {
+    for (const { user_id, role } of participantsOf(platform, room)) {
+      if (role !== 'owner') changeMember(platform, room, user_id, { role });
+    }
+  }
 }

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { isStaff } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import type { Membership, Person, SchoolClass } from '../records.ts';
+import { heirOf } from './classrooms.ts';
 import { log } from './logs.ts';
 
 // Who belongs to which school and class. These places are the only record of it.
@@ -82,17 +83,12 @@ function leaveRooms(
   }
 }
 
-/** Classrooms of a school go to whoever leads it, else to an administrator: the work in them stays. */
-function passOnRooms({ classrooms, memberships, people }: Platform, place: Membership) {
-  const { school_id, user_id } = place;
-  const owned = classrooms.all({ school_id, owner_id: user_id });
-  if (!owned.length) return;
-  const leads = { school_id, class_id: null, role: 'principal', status: 'active' } as const;
-  const heads = memberships.all(leads).map((held) => held.user_id);
-  const next = [...heads, ...people.all({ role: 'admin' }).map(({ id }) => id)].find(
-    (id) => id !== user_id && people.get(id)?.login_enabled,
-  );
-  if (next) for (const { id } of owned) classrooms.change(id, { owner_id: next });
+/** The work in the classrooms of a school stays there. */
+function passOnRooms(platform: Platform, { school_id, user_id }: Membership) {
+  for (const room of platform.classrooms.all({ school_id, owner_id: user_id })) {
+    const next = heirOf(platform, room);
+    if (next) platform.classrooms.change(room.id, { owner_id: next });
+  }
 }
 
 /** The school has no power over the account any more. What it has closed, nobody else would open. */
