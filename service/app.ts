@@ -54,6 +54,7 @@ import { inTurn } from './base/turns.ts';
 import { Vault } from './base/vault.ts';
 import { client } from './client.ts';
 import { handInLatePapers } from './learning/examAttempts.ts';
+import { forgetLate } from './leaving.ts';
 import type { Options, Platform } from './platform.ts';
 import { announceNotices, Realtime } from './realtime.ts';
 import { openCollections } from './records.ts';
@@ -140,7 +141,8 @@ function routes(platform: Platform) {
     if (answersTo(host, platform.options.hosts)) return next();
     return c.text(`Tarnis does not answer to ${host}. TARNIS_HOSTS can name further hosts.`, 421);
   });
-  app.use('/tarnis/*', compress(), identify(platform), inTurn(), receipts(platform));
+  app.use('/tarnis/*', compress(), identify(platform), forgetLate(platform));
+  app.use('/tarnis/*', inTurn(), receipts(platform));
   app.route('/tarnis/system/v1', system(platform));
   app.route('/tarnis/inference/runtime', runtime(platform));
   app.route('/tarnis/inference/cloud', cloud(platform));

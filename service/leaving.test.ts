@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { Json } from './base/http.ts';
-import { agree, startService } from './testService.ts';
+import { API, agree, startService } from './testService.ts';
 
 const service = await startService();
 const { platform } = service;
@@ -54,14 +54,14 @@ test('a deleted account leaves nothing behind, and one that could not be deleted
 });
 
 test('who has worked in a class and leaves Tarnis is found nowhere by name, address or id', async () => {
-  const [name, email] = ['辛夷坞', 'xinyi@tarnis.local'];
+  const [name, email, phone] = ['辛夷坞', 'xinyi@tarnis.local', '13900139002'];
   const teacher = service.as(await service.signIn('teacher'));
   const principal = service.as(await service.signIn('principal'));
   const ROOM = '/learning/classrooms/math-club';
   const CLASS = '/learning/classrooms/yunshan-8-3';
   // On a list before there is an account.
   const { job } = await teacher.read<{ job: Json }>('POST', `${CLASS}/students/import/preview`, {
-    csv_text: `姓名,邮箱\n${name},${email}`,
+    csv_text: `姓名,邮箱,手机号\n${name},${email},\n${name},,${phone}`,
   });
   await teacher.read('POST', `${CLASS}/students/import/commit`, { job_id: job.id });
 
@@ -70,7 +70,9 @@ test('who has worked in a class and leaves Tarnis is found nowhere by name, addr
     .read<{ session_ticket: string; account: { id: string } }>('POST', '/tarnis/control/newcomer');
   const { id } = account;
   const me = service.as(session_ticket);
-  platform.people.change(id, { name, email });
+  platform.people.change(id, { name, email, phone });
+  const policy = platform.settings.read('policy');
+  platform.settings.write('policy', { ...policy, ADMIN_EMAIL: email });
   agree(platform, id);
 
   await me.read('POST', '/learning/classrooms/join', { invite_code: 'ZP2H9D' });
@@ -88,6 +90,12 @@ test('who has worked in a class and leaves Tarnis is found nowhere by name, addr
   const attempt = await me.read<Json>('POST', `${EXAM}/attempts`);
   const answers = { 'buoyancy-q12': name };
   await me.read('POST', `${EXAM}/attempts/${String(attempt.id)}/submit`, { answers });
+  // They have marked the paper of somebody else, too.
+  const paper = platform.examAttempts.get(String(attempt.id))!;
+  const [mark] = paper.marks;
+  const marked = { ...mark, answer: '', review_status: 'reviewed' as const, reviewed_by: id };
+  const theirs = { id: 'other', user_id: 'student', answers: {}, marks: [marked] };
+  platform.examAttempts.put({ ...paper, ...theirs });
   await teacher.read('POST', `${EXAM}/class-report/snapshots`, { title: '第一次' });
 
   await me.read('POST', '/learning/moments', { content: name, visibility: 'public' });
@@ -114,7 +122,7 @@ test('who has worked in a class and leaves Tarnis is found nowhere by name, addr
 
   await me.read('POST', '/people/me/deletion', { confirmation: 'DELETE' });
   const left = everything();
-  for (const trace of [name, email, id]) expect(left).not.toContain(trace);
+  expect([name, email, phone, id].filter((trace) => left.includes(trace))).toEqual([]);
 
   const logIn = async (language: string) => {
     const headers = { Authorization: `Bearer ${await service.signIn('teacher')}` };
@@ -136,6 +144,28 @@ test('who has worked in a class and leaves Tarnis is found nowhere by name, addr
   expect(JSON.stringify(await student.read('GET', '/corrections/7/items?limit=200'))).toContain(
     '"content":"再读一遍题","teacher_id":"","teacher_name":"已删除用户"',
   );
+});
+
+test('what is still on its way when somebody leaves goes after them', async () => {
+  const { account, session_ticket } = await service
+    .as('')
+    .read<{ session_ticket: string; account: { id: string } }>('POST', '/tarnis/control/newcomer');
+  const headers = { Authorization: `Bearer ${session_ticket}`, 'Idempotency-Key': 'late' };
+  const body = new TransformStream<Uint8Array, Uint8Array>();
+  const written = body.writable.getWriter();
+  const isHere = vi.spyOn(platform.sessions, 'get');
+  const path = `${service.address}${API}/conversations/new`;
+  const slow = { method: 'POST', headers, body: body.readable, duplex: 'half' } as RequestInit;
+  const answer = fetch(path, slow);
+  await written.write(Buffer.from('{"chat":'));
+  await vi.waitFor(() => expect(isHere).toHaveBeenCalled());
+
+  await service.as(session_ticket).read('POST', '/people/me/deletion', { confirmation: 'DELETE' });
+  await written.write(Buffer.from('{"title":"还没写完"}}'));
+  await written.close();
+  await (await answer).text();
+  const left = everything();
+  expect([account.id, '还没写完'].filter((trace) => left.includes(trace))).toEqual([]);
 });
 
 test('a classroom whose owner leaves goes to who can lead it, and else goes too', async () => {

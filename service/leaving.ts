@@ -1,8 +1,10 @@
+import type { MiddlewareHandler } from 'hono';
 import { removeChat } from './answers/chats.ts';
 import { removeBase } from './answers/knowledgeBases.ts';
-import { textOf } from './base/http.ts';
+import { type Json, recordOf, textOf, type Visit } from './base/http.ts';
 import { endOtherSessions } from './base/sessions.ts';
 import { removeMoment } from './community/moments.ts';
+import { cleanEmail } from './people/accounts.ts';
 import type { Platform } from './platform.ts';
 import type { Person } from './records.ts';
 import { forgetInLogs } from './school/classroomLogs.ts';
@@ -22,7 +24,9 @@ export function isLastAdministrator(platform: Platform, { id }: Person) {
 export function removePerson(platform: Platform, person: Person) {
   const { chats, contents, exams, examAttempts, knowledgeBases, models, moments } = platform;
   const { id: owner } = person;
-  const isPrivate = ({ access_control }: { access_control: unknown }) => access_control !== null;
+  /** What others may write in, too, is their work as well. */
+  const isPrivate = ({ access_control: rule }: { access_control: Json | null }) =>
+    rule !== null && ![recordOf(rule.write).user_ids ?? []].flat().some((id) => id !== owner);
   platform.store.together(() => {
     endOtherSessions(platform, owner);
     for (const chat of chats.all({ owner })) removeChat(platform, chat);
@@ -42,11 +46,24 @@ export function removePerson(platform: Platform, person: Person) {
       if (!classroom_id && !isSat) exams.delete(id);
     }
     forgetInLogs(platform, person);
-    forgetAddress(platform, person);
+    forgetContacts(platform, person);
     contents.delete(`picture:${owner}`);
     platform.people.delete(owner);
   });
 }
+
+/** What was still on its way when somebody left, such as a paper that a model was reading, goes after them. */
+export const forgetLate =
+  (platform: Platform): MiddlewareHandler<Visit> =>
+  async (c, next) => {
+    await next();
+    const { person } = c.var;
+    if (!person || platform.people.get(person.id)) return;
+    platform.store.together(() => {
+      removeFiles(platform, person.id);
+      platform.store.relink('people', new Map([[person.id, null]]));
+    });
+  };
 
 /** Files that a knowledge base still holds stay there. */
 function removeFiles({ contents, knowledgeBases, resources }: Platform, owner: string) {
@@ -56,12 +73,20 @@ function removeFiles({ contents, knowledgeBases, resources }: Platform, owner: s
   resources.delete(ids);
 }
 
-/** Teachers may have put them on a list before they had an account. */
-function forgetAddress({ invitations, rosterImports }: Platform, { email }: Person) {
-  if (!email) return;
-  invitations.deleteAll({ email });
-  for (const { id, rows } of rosterImports.mentioning(email)) {
-    const others = rows.filter((row) => textOf(row.email).toLowerCase() !== email);
-    rosterImports.change(id, { rows: others });
+/** Lists may have held them before they had an account, and administrators named them as whom to ask. */
+function forgetContacts(platform: Platform, { id, name, email, phone }: Person) {
+  const { invitations, notices, parentBindings, rosterImports, settings } = platform;
+  if (email) invitations.deleteAll({ email });
+  for (const contact of [email, phone].filter(Boolean)) {
+    const isTheirs = ({ email: address, phone: number }: Json) =>
+      [address, number].some((text) => textOf(text).toLowerCase() === contact);
+    for (const { id: list, rows } of rosterImports.mentioning(contact))
+      rosterImports.change(list, { rows: rows.filter((row) => !isTheirs(row)) });
   }
+  const policy = settings.read('policy');
+  if (email && cleanEmail(policy.ADMIN_EMAIL) === email)
+    settings.write('policy', { ...policy, ADMIN_EMAIL: '' });
+  // Earlier releases told parents the name alone.
+  for (const { parent_user_id: owner } of parentBindings.all({ student_user_id: id }))
+    notices.deleteAll({ owner, title: `已绑定${name}` });
 }

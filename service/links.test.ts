@@ -99,7 +99,7 @@ test.each([
     'admin',
     `${SCHOOL}/classes/yunshan-7-2`,
     'memberships schoolClasses sensitiveWords',
-    'auditEntries classrooms safetyAlerts',
+    'auditEntries classroomMembers classrooms safetyAlerts',
   ],
   [
     'admin',
@@ -110,7 +110,7 @@ test.each([
   [
     'admin',
     '/people/teacher',
-    'chatContents chats classroomMembers classrooms exams folders knowledgeBases models moments notices people projects quizzes resources sessions submissions',
+    'chatContents chats classroomMembers classrooms exams folders models moments notices people projects quizzes sessions submissions',
     'assignments classroomTasks knowledgeBases mistakes models moments resources',
   ],
   [

@@ -455,13 +455,18 @@ export function exams(platform: Platform) {
       .post('/:exam/class-report/snapshots', async (c) => {
         const { title } = await bodyOf(c);
         const exam = closed(managed(c));
-        const { snapshots: _others, ...report } = classReport(platform, exam);
+        const { snapshots: _others, review_queue, ...report } = classReport(platform, exam);
+        // Whoever has marked an answer may leave Tarnis, and a name alone can't be found again.
+        const answers = review_queue.map(({ review, ...answer }) => ({
+          ...answer,
+          review: review && { ...review, by: '' },
+        }));
         const { report: _report, ...snapshot } = examSnapshots.put({
           id: randomUUID(),
           exam_id: exam.id,
           owner: c.var.person.id,
           title: requireShort(c, 'title', title).trim() || exam.title,
-          report,
+          report: { ...report, review_queue: answers },
           created_at: now(),
         });
         return c.json(snapshot);
