@@ -39,7 +39,7 @@ const pages: Visit[] = [
   { at: '/classroom/yunshan-8-3?tab=students', as: teacher, shows: '学生档案' },
   { at: '/classroom/yunshan-8-3?tab=mastery', as: teacher, shows: '全班薄弱点' },
   { at: '/classroom/yunshan-8-3?tab=notifications', as: teacher, shows: '发过的通知' },
-  { at: '/exam?exam=exam-pythagoras', as: student, shows: '7²+24²=49+576=625' },
+  { at: '/exam?exam=exam-pythagoras', as: student, shows: '满分 100 分' },
   {
     at: '/exam?id=exam-pythagoras',
     as: teacher,
