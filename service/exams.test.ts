@@ -316,12 +316,15 @@ test('questions come from a notebook once, and from a text', async () => {
   expect((await add()).status).toBe(422);
 });
 
-test('a paper outlives its classroom: who has sat it reads it, and nobody begins it any more', async () => {
-  await teacher.read('DELETE', '/learning/classrooms/yunshan-8-3');
+test('who has sat a paper reads it after leaving the class, also when that is gone, and nobody begins it any more', async () => {
+  const ROOM = '/learning/classrooms/yunshan-8-3';
   const exam = '/learning/exams/exam-pressure';
-  expect((await student.read<Detail>('GET', exam)).attempts).toMatchObject([
-    { status: 'submitted' },
-  ]);
+  const papers = async () => (await student.read<Detail>('GET', exam)).attempts;
+  await student.read('POST', `${ROOM}/leave`);
+  expect(await papers()).toMatchObject([{ status: 'submitted' }]);
+  expect((await student.send('POST', `${exam}/attempts`)).status).toBe(410);
+  await teacher.read('DELETE', ROOM);
+  expect(await papers()).toMatchObject([{ status: 'submitted' }]);
   expect(await student.read('GET', '/learning/exams')).toContainEqual(
     expect.objectContaining({ id: 'exam-pressure', classroom_id: null }),
   );
@@ -334,5 +337,5 @@ test('a paper outlives its classroom: who has sat it reads it, and nobody begins
   const { id } = await admin.read<{ id: string }>('POST', `${exam}/publish/${room.id}`);
   expect(id).not.toBe('exam-pressure');
   expect(await admin.read('GET', `/learning/exams/${id}`)).toMatchObject({ attempts: [] });
-  expect((await student.read<Detail>('GET', exam)).attempts).toHaveLength(1);
+  expect(await papers()).toHaveLength(1);
 });

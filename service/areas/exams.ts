@@ -39,6 +39,7 @@ import {
   isAnswered,
   mayAuthor,
   mayManageExam,
+  isInClass,
   maySeeExam,
   mistakesIn,
   showsAnswers,
@@ -232,7 +233,7 @@ export function exams(platform: Platform) {
         );
         const knows = can_manage || (showsAnswers(exam) && hasMarks && !isWriting);
         const attempts = can_manage ? newestFirst(examAttempts.all({ exam_id: exam.id })) : own;
-        const start_refusal = can_manage || isWriting ? undefined : whyNoStart(exam, own);
+        const start_refusal = can_manage || isWriting ? undefined : whyNoStart(c, exam, own);
         return c.json({
           id: exam.id,
           exam: rowOf(exam),
@@ -537,8 +538,17 @@ export function exams(platform: Platform) {
     );
   }
 
+  /** Why somebody can't begin an exam now, if they can't. Who has left the class only reads what they have written. */
+  function whyNoStart(c: Context<Visit>, exam: Exam, own: ExamAttempt[]) {
+    const { starts_at, ends_at } = exam.settings;
+    if (Number(starts_at) > now()) return 'not_begun';
+    const isOver = Number(ends_at) && Number(ends_at) <= now();
+    if (isOver || !isInClass(platform, c.var.person, exam)) return 'closed';
+    return showsAnswers(exam) && own.length ? 'answers_known' : undefined;
+  }
+
   function mayStart(c: Context<Visit>, exam: Exam, own: ExamAttempt[]) {
-    const reason = whyNoStart(exam, own);
+    const reason = whyNoStart(c, exam, own);
     if (reason === 'not_begun') {
       refuse(c, 403, '考试还没有开始。', 'This exam has not started yet.');
     }
@@ -593,14 +603,6 @@ export function exams(platform: Platform) {
     for (const { text } of texts) requireShort(c, 'text', text);
     return saved;
   }
-}
-
-/** Why somebody can't begin an exam now, if they can't. */
-function whyNoStart(exam: Exam, own: ExamAttempt[]) {
-  const { starts_at, ends_at } = exam.settings;
-  if (Number(starts_at) > now()) return 'not_begun';
-  if (!exam.classroom_id || (Number(ends_at) && Number(ends_at) <= now())) return 'closed';
-  return showsAnswers(exam) && own.length ? 'answers_known' : undefined;
 }
 
 /** A blank paper doesn't hide the one that counts. */

@@ -23,13 +23,16 @@ export function mayManageExam(platform: Platform, person: Person, exam: Exam) {
   return room ? mayManage(platform, person, room) : exam.owner === person.id;
 }
 
-/** The class sees what is published to it. Once there is no class any more, whoever has sat it still does. */
-export function maySeeExam(platform: Platform, person: Person, exam: Exam) {
-  if (mayManageExam(platform, person, exam)) return true;
-  if (exam.status !== 'published') return false;
+/** The class sees what is published to it, and whoever has sat it still does when they have left. */
+export const maySeeExam = (platform: Platform, person: Person, exam: Exam) =>
+  mayManageExam(platform, person, exam) ||
+  (exam.status === 'published' &&
+    (isInClass(platform, person, exam) ||
+      !!platform.examAttempts.find({ exam_id: exam.id, user_id: person.id })));
+
+export function isInClass(platform: Platform, person: Person, exam: Exam) {
   const room = classroomOf(platform, exam);
-  if (room) return !!roleIn(platform, person, room);
-  return !!platform.examAttempts.find({ exam_id: exam.id, user_id: person.id });
+  return !!room && roleIn(platform, person, room) !== null;
 }
 
 /** All that a person may see. Exams of one class that stand alike are asked about once. */
