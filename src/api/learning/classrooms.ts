@@ -211,12 +211,13 @@ export const updateClassroomMember = (
 
 const csv = sessionClient({
   headers: () => ({ Accept: 'text/csv' }),
-  read: (response) => (response.ok ? response.text() : readAnswer(response)),
+  // As a text it would lose the mark by which spreadsheets read its letters right.
+  read: (response) => (response.ok ? response.blob() : readAnswer(response)),
 });
 
 /** A CSV file with the columns of a roster. */
 export const getClassroomImportTemplate = (classroomId: string) =>
-  csv.get<string>(path`/learning/classrooms/${classroomId}/students/import/template`);
+  csv.get<Blob>(path`/learning/classrooms/${classroomId}/students/import/template`);
 
 /** Reads the rows and changes nothing. */
 export const previewClassroomImport = (
