@@ -127,3 +127,28 @@ test('what somebody has typed is nothing for the next person', async ({ page }) 
   await page.reload();
   await expect(field).toHaveValue('');
 });
+
+test('a notice whose answer got lost is sent again, and the class has it once', async ({
+  page,
+}) => {
+  await page.request.post('/tarnis/control/sign-in', { data: { person: 'teacher' } });
+  await page.goto('/classroom/math-club?tab=notifications');
+  let isLost = true;
+  await page.route('**/math-club/notifications', async (route) => {
+    if (route.request().method() !== 'POST' || !isLost) return route.continue();
+    isLost = false;
+    await route.fetch();
+    await route.abort();
+  });
+  const title = `带尺子 ${test.info().testId}`;
+  await page.getByLabel('通知标题').fill(title);
+  await page.getByLabel('通知内容').fill('明天用。');
+  const send = page.locator('form').getByRole('button', { name: '发送通知' });
+  await send.click();
+  await expect(page.getByRole('alert').filter({ hasText: /\S/ })).toBeVisible();
+  await page.reload();
+  await expect(page.getByLabel('通知标题')).toHaveValue(title);
+  await send.click();
+  await expect(page.getByLabel('通知标题')).toHaveValue('');
+  await expect(page.getByRole('article').filter({ hasText: title })).toHaveCount(1);
+});

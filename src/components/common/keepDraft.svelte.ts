@@ -1,3 +1,4 @@
+import { onDestroy } from 'svelte';
 import { STORAGE_KEYS } from '#app/storageKeys.ts';
 import { sessionStore } from '#base/browserStorage.ts';
 import { parseJson } from '#base/records.ts';
@@ -26,6 +27,12 @@ export function keepDraft<Draft>(
     const draft = read();
     if (draft) sessionStore.write(key, JSON.stringify(draft, withoutSecrets));
     else if (!isWaiting) sessionStore.remove(key);
-    isWaiting = false;
+    if (draft) isWaiting = false;
   });
+  // A form that is sent may go before its effects run, and those that go still see what was.
+  onDestroy(() =>
+    queueMicrotask(() => {
+      if (!isWaiting && !read()) sessionStore.remove(key);
+    }),
+  );
 }
