@@ -15,6 +15,7 @@ import {
 } from '../base/http.ts';
 import { forgetPassages, readPassages, rereadAll } from '../base/passages.ts';
 import { mayUse, mine, permitted, ruleFrom } from '../people/access.ts';
+import { maskedContact } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import { FILE_FACTS, type FileFacts, type KnowledgeBase, type Person } from '../records.ts';
 
@@ -30,8 +31,8 @@ export function library(platform: Platform) {
   /** Files that were deleted since are left out. */
   const filesOf = ({ file_ids }: KnowledgeBase) => resources.brief(file_ids, FILE_FACTS);
   const nameOf = (id: string) => {
-    const { name, email } = people.get(id) ?? {};
-    return name === undefined ? null : { name, email };
+    const owner = people.get(id);
+    return owner ? { name: owner.name, email: maskedContact(owner) } : null;
   };
   const described = (base: KnowledgeBase, person: Person) => {
     const { file_ids, owner, ...fields } = base;
