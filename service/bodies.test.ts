@@ -77,7 +77,8 @@ test('what is saved while a slow request arrives is still there after it', async
 
 test('settings cannot grow piece by piece until they hold everybody up', async () => {
   const piece = 'x'.repeat(3e6);
-  const save = (name: string) => post('/people/user/info/update', `{"${name}":"${piece}"}`, owner);
+  const save = (name: string) =>
+    post('/people/user/settings/update', `{"${name}":"${piece}"}`, owner);
   expect([(await save('one')).status, (await save('two')).status]).toEqual([200, 413]);
 });
 

@@ -108,6 +108,11 @@ test.each([
   },
 );
 
+test('nobody from elsewhere is made a homeroom teacher', async () => {
+  const form = { name: '七年级（1）班', homeroom_teacher_id: 'student' };
+  expect((await (await as('head')).send('PATCH', CLASS, form)).status).toBe(409);
+});
+
 test('a colleague stays what they are until they agree to be a pupil, also after declining', async () => {
   const room = platform.classrooms.get('hewan-room')!;
   const colleague = platform.people.get('colleague')!;

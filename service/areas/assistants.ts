@@ -123,6 +123,8 @@ function modelFrom(
   const id = textOf(form.id).trim();
   const name = requireShort(c, 'name', form.name, known?.name).trim();
   if (!id || !name) refuse(c, 400, '请输入模型名称和 ID。', 'Please enter a model name and ID.');
+  const about = recordOf(known?.meta).description;
+  requireShort(c, 'text', recordOf(form.meta).description, textOf(about));
   const { person } = c.var;
   const { base_model_id: base = known?.base_model_id, is_active = known?.is_active } = form;
   const base_model_id = textOf(base) || null;

@@ -418,7 +418,7 @@ export function exams(platform: Platform) {
                 ? severity
                 : 'info') as ProctorEvent['severity'],
               message: textOf(event.message).slice(0, 500),
-              payload,
+              payload: requireShortRecord(c, payload),
               created_at: now(),
             });
           }

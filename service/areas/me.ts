@@ -149,7 +149,7 @@ function profileChange(platform: Platform, person: Person, form: Json) {
   }
   if (typeof form.region === 'string') info.region = form.region.slice(0, 80);
   if (typeof form.bio === 'string') change.bio = form.bio.slice(0, 60);
-  if (typeof form.gender === 'string') change.gender = form.gender;
+  if (typeof form.gender === 'string') change.gender = form.gender.slice(0, 30);
   if (typeof form.profile_image_url === 'string') {
     change.avatar = keepPicture(platform, person.id, form.profile_image_url);
   }

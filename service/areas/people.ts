@@ -32,8 +32,8 @@ import type { Person } from '../records.ts';
 import { answersFor, findByName, sharedClasses } from '../school/circle.ts';
 
 const PAGE_SIZE = 30;
-/** Characters that a person's settings may have: every search for people reads them all. */
-const MOST_KEPT = 4 * 2 ** 20;
+/** How many characters each may have: searches read them all, and administrators get what stands in `info`. */
+const MOST_KEPT = { settings: 4 * 2 ** 20, info: 20_000 };
 /** Seconds after somebody's last request in which they count as there. */
 const PRESENT_FOR = 180;
 const SORTABLE = ['role', 'name', 'email', 'last_active_at', 'created_at'] as const;
@@ -47,7 +47,7 @@ export function people(platform: Platform) {
     const sent = await bodyOf(c);
     const { id, [field]: stored } = people.get(c.var.person.id) ?? notFound(c);
     const value = { ...stored, ...sent };
-    if (JSON.stringify(value).length > MOST_KEPT) {
+    if (JSON.stringify(value).length > MOST_KEPT[field]) {
       refuse(
         c,
         413,

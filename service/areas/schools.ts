@@ -374,7 +374,10 @@ export function schools(platform: Platform) {
       }
       if (form.status) change.status = statusIn(form);
       const teacher = textOf(homeroom_teacher_id) || null;
-      if (teacher && !people.get(teacher)) notFound(c);
+      const works = { school_id: known.school_id, class_id: null, user_id: teacher ?? '' };
+      if (teacher && !memberships.find(works)) {
+        refuse(c, 409, '请先把这位老师加入学校。', 'Add this teacher to the school first.');
+      }
       store.together(() => {
         note(c, 'class.update', schoolClasses.change(known.id, change));
         if (homeroom_teacher_id !== undefined) {
