@@ -67,8 +67,7 @@ export const verdictLabel = (verdict: Verdict, t: Translate) => t(VERDICTS[verdi
 const START_REFUSALS: Record<string, string> = textKeys({
   not_begun: 'The exam begins at {{time}}.',
   closed: 'This exam is over.',
-  answers_known:
-    'You have submitted this exam and can see its answers, so you cannot take it again.',
+  answers_known: 'You have submitted this exam, so you cannot take it again.',
 });
 export const startRefusalText = (refusal: string, time: string, t: Translate) =>
   t(START_REFUSALS[refusal] ?? START_REFUSALS.closed, { time });
