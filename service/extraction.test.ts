@@ -1,3 +1,5 @@
+import { readFile } from 'node:fs/promises';
+import sharp from 'sharp';
 import { expect, test, vi } from 'vitest';
 import type { Json } from './base/http.ts';
 import { askModel, modelFor } from './learning/asking.ts';
@@ -93,11 +95,24 @@ test('chats are read for mistakes; known ones are named, and only what is confir
   expect((await teacher.send('GET', `${path}/${job_id}`)).status).toBe(404);
 });
 
-test('a picture without a model that sees is refused, and a file gives its mistakes once', async () => {
-  const image = await student.send('POST', '/corrections/7/extract/image/float-test', {
-    count: 10,
-  });
-  expect(image.status).toBe(422);
+test('a photo of a paper gives the mistakes that are written there; one without words is refused', async () => {
+  const extract = async (picture: Uint8Array<ArrayBuffer>) => {
+    const form = new FormData();
+    form.set('file', new File([picture], '卷子.png', { type: 'image/png' }));
+    const { id } = await student.read('POST', '/resources/?', form);
+    return student.send('POST', `/corrections/29/extract/image/${id}`, { count: 10 });
+  };
+  const paper = await readFile(new URL('fixtures/paper.png', import.meta.url));
+  const { items } = await (await extract(new Uint8Array(paper))).json();
+  expect(items).toMatchObject([
+    { student_answer: '6N', correct_answer: '4N' },
+    { question: '解方程3x+5=20', student_answer: 'x=3', correct_answer: 'x=5' },
+  ]);
+  const wall = sharp({ create: { width: 300, height: 200, channels: 3, background: '#4a7' } });
+  expect((await extract(new Uint8Array(await wall.png().toBuffer()))).status).toBe(422);
+});
+
+test('a file gives its mistakes once', async () => {
   const ingest = () => student.read('POST', '/corrections/29/ingest/file/float-test', {});
   expect(await ingest()).toMatchObject({ count: 4, duplicate_count: 0 });
   expect(await ingest()).toMatchObject({ count: 0, duplicate_count: 4 });

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
-import { textIn } from '../base/fileText.ts';
+import { textIn, textInPicture } from '../base/fileText.ts';
 import {
   active,
   bodyOf,
@@ -85,22 +85,13 @@ export function extraction(platform: Platform) {
       const { model_id, count } = await bodyOf(c);
       const notebook = named(c);
       const { id, meta } = fileOf(c);
+      const bytes = contents.get(id) ?? notFound(c);
       const model = await modelFor(platform, c.var.person, textOf(model_id));
-      if (!model) {
-        return refuse(
-          c,
-          422,
-          '这个模型看不了图片。请选择能识别图片的模型，或把题目粘贴成文字。',
-          'This model cannot see pictures. Choose one that can, or paste the question as text.',
-        );
-      }
-      const picture = Buffer.from(contents.get(id) ?? notFound(c)).toString('base64');
-      const found = await readPicture(
-        platform,
-        c,
-        model,
-        `data:${meta.content_type};base64,${picture}`,
-      );
+      const address = () =>
+        `data:${meta.content_type};base64,${Buffer.from(bytes).toString('base64')}`;
+      const found = model
+        ? await readPicture(platform, c, model, address())
+        : await readText(platform, c, notebook, await textInPicture(bytes), textOf(model_id));
       const most = Math.min(50, Math.max(1, Math.round(Number(count)) || 10));
       return keep(c, notebook, found.slice(0, most), { source: 'image_file' }, id);
     })

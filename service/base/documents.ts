@@ -22,6 +22,7 @@ const readers: Record<string, (bytes: Uint8Array) => Promise<string>> = {
   docx: readDocx,
   xls: readSheets,
   xlsx: readSheets,
+  picture: async (bytes) => (await import('./pictureText.ts')).readPicture(bytes),
 };
 process.stdout.write(await readers[process.argv[2]](await buffer(process.stdin)));
 

@@ -20,6 +20,15 @@ export async function textIn(name: string, type: string, bytes: Uint8Array) {
   return decodeText(bytes);
 }
 
+/** What is written in a picture; nothing where none can be read. */
+export async function textInPicture(bytes?: Uint8Array): Promise<string> {
+  if (!bytes?.length) return '';
+  return readDocument('picture', bytes).catch((failure) => {
+    console.warn('A picture could not be read.', failure);
+    return '';
+  });
+}
+
 /** Two are read at a time, however many arrive. */
 const readers = new Turns({ atOnce: 2 });
 

@@ -1,5 +1,6 @@
 import type { Context } from 'hono';
 import { isRecord, type Json, refuse, speaksChinese, textOf, type Visit } from '../base/http.ts';
+import { textInPicture } from '../base/fileText.ts';
 import type { Platform } from '../platform.ts';
 import type { Resource } from '../records.ts';
 import { askForJson, modelFor } from './asking.ts';
@@ -38,7 +39,14 @@ export async function gradeHomework(
 ): Promise<Grading> {
   const isPicture = ({ meta }: Resource) => meta.content_type.startsWith('image/');
   const pictures = files.filter(isPicture);
-  const texts = [text, ...files.map(({ data }) => data.content ?? '')].map((part) => part.trim());
+  const model = await modelFor(platform, c.var.person, model_id);
+  // A connected model looks at the pictures itself; those of the house read what is written there.
+  const written = await Promise.all(
+    model ? [] : pictures.map(({ id }) => textInPicture(platform.contents.get(id))),
+  );
+  const texts = [text, ...files.map(({ data }) => data.content ?? ''), ...written].map((part) =>
+    part.trim(),
+  );
   const homework = texts.filter(Boolean).join('\n\n');
   if (homework.length > LONGEST) {
     refuse(
@@ -48,25 +56,17 @@ export async function gradeHomework(
       'This homework has more than twenty thousand characters. Grade it in parts.',
     );
   }
-  const model = await modelFor(platform, c.var.person, model_id);
   if (!homework && !(model && pictures.length)) {
-    return pictures.length
-      ? refuse(
-          c,
-          422,
-          '这个模型看不了图片。请把作业内容粘贴成文字，或者换一个模型。',
-          'This model cannot read pictures. Paste the homework as text, or choose another model.',
-        )
-      : refuse(
-          c,
-          422,
-          '这些文件里没有读到文字，请粘贴作业内容。',
-          'No text was found in these files. Paste the homework instead.',
-        );
+    return refuse(
+      c,
+      422,
+      '这些文件里没有读到文字，请粘贴作业内容。',
+      'No text was found in these files. Paste the homework instead.',
+    );
   }
   const graded = model
     ? await askForMarks(platform, c, model, homework, pictures)
-    : checked(c, homework, pictures.length);
+    : checked(c, homework, written.filter((text) => !text).length);
   return {
     result: graded,
     mistakes: (graded.items as GradedItem[]).filter(isWrong).map((item) => ({

@@ -33,8 +33,13 @@ export function capableModels(
   capability: 'vision' | 'file_upload',
   catalogue: CatalogModel[],
 ): string[] {
-  const can = (model?: CatalogModel) => model?.info?.meta?.capabilities?.[capability] !== false;
-  return ids.filter((id) => can(catalogue.find((model) => model.id === id)));
+  const find = (id?: string | null) => catalogue.find((model) => model.id === id);
+  const says = (model?: CatalogModel) => model?.info?.meta?.capabilities?.[capability];
+  return ids.filter((id) => {
+    const model = find(id);
+    // A model built on another one sees with its eyes.
+    return (says(model) ?? says(find(model?.info?.base_model_id))) !== false;
+  });
 }
 
 /** Why nothing can be attached to a question to these models; null when something can. */

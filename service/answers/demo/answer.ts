@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Platform } from '../../platform.ts';
 import { type AnswerPiece, BrokenOff } from '../pieces.ts';
-import type { Reading } from '../attachments.ts';
+import { type Reading, textsInPictures } from '../attachments.ts';
 import type { Question } from '../question.ts';
 import { replyTo } from './reply.ts';
 import { after, before, manners } from './states.ts';
@@ -28,10 +28,11 @@ export async function* demoAnswer(
   for (const { words, play } of before) {
     if (words.test(text)) yield* play(language, question, platform);
   }
-  const about = aboutAttachments(question, readings, language);
+  const pictures = await textsInPictures(platform, question);
+  const about = aboutAttachments(pictures, readings, language);
   if (about) yield about;
 
-  const reply = replyTo(question);
+  const reply = replyTo({ ...question, text: [text, ...pictures].join('\n').trim() });
   const whole = manners.long.test(text) ? manyTimes(reply) : reply;
   const pieces = withoutBeginning(whole, question).match(PIECE) ?? [];
   for (const [index, piece] of pieces.entries()) {
@@ -55,20 +56,22 @@ export async function* demoAnswer(
   yield { type: 'chat:completion', data: { usage: usageOf(question, whole) } };
 }
 
-/** Shows that the files were read, and says so when pictures can't be. */
-function aboutAttachments({ messages }: Question, readings: Reading[], language: Language) {
+/** Shows that files and pictures were read, and says so when there is nothing to read. */
+function aboutAttachments(pictures: string[], readings: Reading[], language: Language) {
   const zh = language === 'zh';
   const quotes = readings.map(
     ({ text }, index) => `> ${text.split('\n')[0].slice(0, 160)} [${index + 1}]`,
   );
-  const pictures = messages.findLast(({ role }) => role === 'user')?.images.length;
+  const written = pictures.filter(Boolean).map((text) => `> ${text.replaceAll('\n', '  \n> ')}`);
   return [
     quotes.length && (zh ? '文件里写着：' : 'Your files say:'),
     quotes.join('\n>\n'),
-    pictures &&
+    written.length && (zh ? '图片里写着：' : 'Your picture says:'),
+    written.join('\n>\n'),
+    pictures.length > written.length &&
       (zh
-        ? `收到 ${pictures} 张图片。演示模型看不了图，请把图里的题目打成文字发给我。`
-        : `Pictures received: ${pictures}. The demo model cannot see, so please type out what they show.`),
+        ? '图片里没有读到文字。演示模型只认得字，请把图上画的说给我听。'
+        : 'There is no text to read in the picture. The demo model can only read, so please tell me what it shows.'),
   ]
     .filter(Boolean)
     .map((part) => `${part}\n\n`)

@@ -1,0 +1,16 @@
+import type { CatalogModel } from '#api/assistants.ts';
+import { capableModels } from '#composer/uploadRules.ts';
+
+/** The models that can do the reading: only those that see, where there are pictures to read. */
+export function offeredModels(catalogue: CatalogModel[], hasPictures = false): CatalogModel[] {
+  const named = catalogue.filter(({ id, name }) => id && name);
+  if (!hasPictures) return named;
+  const seeing = new Set(
+    capableModels(
+      named.map(({ id }) => id),
+      'vision',
+      catalogue,
+    ),
+  );
+  return named.filter(({ id }) => seeing.has(id));
+}
