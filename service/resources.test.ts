@@ -5,11 +5,12 @@ import { API, startService } from './testService.ts';
 
 // Built before anybody is connected: it takes seconds on a busy machine.
 const office = 'http://schemas.openxmlformats.org';
-const paragraphs = '<w:p><w:r><w:t>!</w:t></w:r></w:p>'.repeat(3_000_000);
-const bomb = archive({
-  '_rels/.rels': `<Relationships xmlns="${office}/package/2006/relationships"><Relationship Id="r" Type="${office}/officeDocument/2006/relationships/officeDocument" Target="word/document.xml"/></Relationships>`,
-  'word/document.xml': `<w:document xmlns:w="${office}/wordprocessingml/2006/main"><w:body>${paragraphs}</w:body></w:document>`,
-});
+const word = (body: string) =>
+  archive({
+    '_rels/.rels': `<Relationships xmlns="${office}/package/2006/relationships"><Relationship Id="r" Type="${office}/officeDocument/2006/relationships/officeDocument" Target="word/document.xml"/></Relationships>`,
+    'word/document.xml': `<w:document xmlns:w="${office}/wordprocessingml/2006/main"><w:body>${body}</w:body></w:document>`,
+  });
+const bomb = word('<w:p><w:r><w:t>!</w:t></w:r></w:p>'.repeat(3_000_000));
 
 const service = await startService();
 const token = await service.signIn('student');
@@ -50,7 +51,59 @@ const SHEET = utils.book_new(
   '成绩',
 );
 
+const cells = (tag: string, ...texts: string[]) =>
+  texts
+    .map(
+      (text) =>
+        `<${tag}:tc><${tag}:p><${tag}:r><${tag}:t>${text}</${tag}:t></${tag}:r></${tag}:p></${tag}:tc>`,
+    )
+    .join('');
+const said = (text: string) => `<a:p><a:r><a:t>${text}</a:t></a:r></a:p>`;
+
+/** The second slide is shown first, and speaks of today. */
+const SLIDES = archive({
+  'ppt/presentation.xml': '<p:sldId id="9" r:id="b"/><p:sldId id="8" r:id="a"/>',
+  'ppt/_rels/presentation.xml.rels':
+    '<Relationship Id="a" Target="slides/slide1.xml"/><Relationship Target="/ppt/slides/slide2.xml" Id="b"/>',
+  'ppt/slides/slide1.xml': `<a:tbl><a:tr>${cells('a', '条件', 'x &lt; 3')}</a:tr><a:tr>${cells('a', '黑暗', '不变蓝')}</a:tr></a:tbl>`,
+  'ppt/slides/slide2.xml': `${said('光合作用')}<a:p><a:fld type="datetime"><a:t>12/24</a:t></a:fld></a:p>`,
+  'ppt/slides/_rels/slide2.xml.rels': `<Relationship Id="n" Type="${office}/notesSlide" Target="../notesSlides/notesSlide1.xml"/>`,
+  'ppt/notesSlides/notesSlide1.xml': said('先做实验。'),
+});
+
 test.each([
+  [
+    'a presentation',
+    '光合作用.pptx',
+    SLIDES,
+    { content: '第 1 页：光合作用\n备注：先做实验。\n\f第 2 页：条件 | x < 3\n黑暗 | 不变蓝' },
+  ],
+  [
+    'a table in a document',
+    '成绩.docx',
+    word(
+      `<w:tbl><w:tr>${cells('w', '姓名', '分数')}</w:tr><w:tr>${cells('w', '李子墨', '84')}</w:tr></w:tbl>`,
+    ),
+    { content: '姓名 | 分数\n李子墨 | 84\n\n' },
+  ],
+  [
+    'a document without a reader',
+    '教案.doc',
+    '\xd0\xcf',
+    { status: 'failed', error: expect.stringMatching(/旧版 Word.*docx/) },
+  ],
+  [
+    'an archive of another name',
+    'lesson.unit',
+    archive({ a: '' }),
+    { error: expect.stringMatching(/（.unit）读不了/) },
+  ],
+  [
+    'a page without words',
+    'blank.html',
+    ' \n',
+    { error: expect.stringContaining('没有能读取的文字') },
+  ],
   [
     'a spreadsheet',
     '成绩.xlsx',
@@ -130,10 +183,16 @@ function archive(files: Record<string, string>) {
   const bodies: Buffer[] = [];
   const list: Buffer[] = [];
   for (const [name, text] of Object.entries(files)) {
-    const packed = deflateRawSync(text);
+    const whole = Buffer.from(text);
+    const packed = deflateRawSync(whole);
     const about = Buffer.alloc(26);
     about.writeUInt16LE(8, 4);
-    for (const [index, value] of [crc32(text), packed.length, text.length, name.length].entries()) {
+    for (const [index, value] of [
+      crc32(whole),
+      packed.length,
+      whole.length,
+      name.length,
+    ].entries()) {
       about.writeUInt32LE(value, 10 + 4 * index);
     }
     const place = Buffer.alloc(14);
@@ -142,7 +201,9 @@ function archive(files: Record<string, string>) {
     bodies.push(Buffer.from('PK\x03\x04'), about, Buffer.from(name), packed);
   }
   const end = Buffer.alloc(18);
-  end.writeUInt16LE(Object.keys(files).length, 6);
+  const count = Object.keys(files).length;
+  end.writeUInt16LE(count, 4);
+  end.writeUInt16LE(count, 6);
   end.writeUInt32LE(Buffer.concat(list).length, 8);
   end.writeUInt32LE(Buffer.concat(bodies).length, 12);
   return Buffer.concat([...bodies, ...list, Buffer.from('PK\x05\x06'), end]);

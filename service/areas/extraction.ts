@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
-import { textIn, textInPicture } from '../base/fileText.ts';
+import { type NoText, textIn, textInPicture } from '../base/fileText.ts';
 import {
   active,
   bodyOf,
@@ -66,18 +66,12 @@ export function extraction(platform: Platform) {
       const notebook = named(c);
       const { id, filename, meta, data } = fileOf(c);
       const bytes = contents.get(id) ?? new Uint8Array();
-      const read = () => textIn(filename, meta.content_type, bytes).catch(() => '');
-      const text = textOf(data.content ?? (await read()));
-      if (!text.trim()) {
-        refuse(
-          c,
-          422,
-          '这个文件里没有能读取的文字。如果是扫描件，请上传图片。',
-          'There is no text in this file. If it was scanned, upload it as a picture.',
+      const read = () =>
+        textIn(filename, meta.content_type, bytes).catch(({ chinese, english }: NoText) =>
+          refuse(c, 422, chinese, english),
         );
-      }
-      if (data.content === undefined)
-        resources.change(id, { data: { status: 'completed', content: text } });
+      const text = textOf(data.content) || textOf(await read());
+      if (!data.content) resources.change(id, { data: { status: 'completed', content: text } });
       const found = await readText(platform, c, notebook, text, textOf(model_id));
       return keep(c, notebook, found, { source: 'file' }, id);
     })

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
 import { streamSSE } from 'hono/streaming';
 import { getMimeType } from 'hono/utils/mime';
-import { textIn } from '../base/fileText.ts';
+import { type NoText, textIn } from '../base/fileText.ts';
 import {
   active,
   administrator,
@@ -135,21 +135,13 @@ async function extractText(c: Context, platform: Platform, id: string): Promise<
   const { contents, resources } = platform;
   const file = resources.get(id);
   if (file?.data.status !== 'pending') return file?.data ?? { status: 'failed' };
-  const failed = (chinese: string, english: string): Resource['data'] => {
-    return { status: 'failed', error: speaksChinese(c) ? chinese : english };
-  };
-  const bytes = contents.get(id)!;
-  let data = failed('文件是空的，请选择其他文件。', 'This file is empty. Choose another one.');
-  if (bytes.length) {
-    data = await textIn(file.filename, file.meta.content_type, bytes).then(
-      (content) => ({ status: 'completed', content }),
-      () =>
-        failed(
-          '无法读取这个文件，它可能太大、已损坏或设有密码。',
-          'This file could not be read. It may be too large, damaged or have a password.',
-        ),
-    );
-  }
+  const data = await textIn(file.filename, file.meta.content_type, contents.get(id)!).then(
+    (content): Resource['data'] => ({ status: 'completed', content }),
+    ({ chinese, english }: NoText): Resource['data'] => ({
+      status: 'failed',
+      error: speaksChinese(c) ? chinese : english,
+    }),
+  );
   // Deleted while it was read.
   if (!resources.get(id)) return data;
   rereadFile(platform, resources.change(id, { data }));

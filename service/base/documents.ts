@@ -5,7 +5,7 @@
 import { buffer } from 'node:stream/consumers';
 import { fileURLToPath } from 'node:url';
 import { Worker } from 'node:worker_threads';
-import { withoutRadicals } from '#base/radicals.ts';
+import { asTyped } from '#base/printedText.ts';
 import { PAGE_BREAK } from './passages.ts';
 
 const MAX_MEMORY = 2 ** 30;
@@ -19,9 +19,9 @@ new Worker(watch, { eval: true }).unref();
 /** The reader that each kind of document needs; it comes with the first of its kind. */
 const readers: Record<string, (bytes: Uint8Array) => Promise<string>> = {
   pdf: readPdf,
-  docx: readDocx,
-  xls: readSheets,
-  xlsx: readSheets,
+  word: async (bytes) => (await import('#base/wordText.ts')).readWord(bytes),
+  slides: async (bytes) => (await import('#base/slidesText.ts')).readSlides(bytes).join(PAGE_BREAK),
+  sheets: readSheets,
   picture: async (bytes) => (await import('./pictureText.ts')).readPicture(bytes),
 };
 process.stdout.write(await readers[process.argv[2]](await buffer(process.stdin)));
@@ -44,15 +44,10 @@ async function readPdf(bytes: Uint8Array) {
       );
       pages.push(pieces.join(''));
     }
-    return withoutRadicals(pages.join(PAGE_BREAK));
+    return asTyped(pages.join(PAGE_BREAK));
   } finally {
     await opening.destroy();
   }
-}
-
-async function readDocx(bytes: Uint8Array) {
-  const { default: reader } = await import('mammoth');
-  return (await reader.extractRawText({ buffer: Buffer.from(bytes) })).value;
 }
 
 async function readSheets(bytes: Uint8Array) {

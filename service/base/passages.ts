@@ -7,6 +7,7 @@ const LENGTH = 600;
 
 /** Parts a page from the next in the text of a document. */
 export const PAGE_BREAK = '\n\f';
+const HAS_PAGES = /\.(pdf|pp[st][xm]|potx)$/i;
 
 /** Cuts a text between its paragraphs, and within one only where it is too long. */
 export function passagesIn(text: string, hasPages = false): Pick<Passage, 'page' | 'text'>[] {
@@ -43,7 +44,7 @@ export function readPassages(platform: Platform, base_id: string, file: Resource
   const { passages, store } = platform;
   store.together(() => {
     forgetPassages(platform, base_id, file.id);
-    const found = passagesIn(file.data.content ?? '', /\.pdf$/i.test(file.filename));
+    const found = passagesIn(file.data.content ?? '', HAS_PAGES.test(file.filename));
     for (const [index, passage] of found.entries()) {
       passages.put({ id: `${base_id}/${file.id}/${index}`, base_id, file_id: file.id, ...passage });
     }

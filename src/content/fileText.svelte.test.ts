@@ -36,3 +36,9 @@ test.each([
 ])('reads %s', async (_kind, name, type, content, text) => {
   expect(await extractContentFromFile(new File([content], name, { type }))).toBe(text);
 });
+
+test('a document without a reader is no text, unless nothing says that it is one', async () => {
+  const old = new Uint8Array([0xd0, 0xcf, 0x11, 0xe0, 0, 0]);
+  await expect(extractContentFromFile(new File([old], 'a.ppt'))).rejects.toContain('a.ppt');
+  await expect(extractContentFromFile(new File([old], 'a'))).resolves.toContain('\0');
+});

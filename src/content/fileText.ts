@@ -1,4 +1,5 @@
 import { get } from 'svelte/store';
+import { decodeText, isReadable } from '#base/decodeText.ts';
 import { loadOnce } from '#base/loadOnce.ts';
 import { i18n } from '#locales/i18n.ts';
 
@@ -6,25 +7,23 @@ import { i18n } from '#locales/i18n.ts';
 // with the first file of its kind.
 
 const loadPdfReader = loadOnce(() => import('#content/pdfText.ts'));
-const loadDocxReader = loadOnce(() => import('mammoth'));
+const loadWordReader = loadOnce(() => import('#base/wordText.ts'));
+const loadSlidesReader = loadOnce(() => import('#base/slidesText.ts'));
 
 const PDF = 'application/pdf';
-const DOCX = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document';
+const OFFICE = 'application/vnd.openxmlformats-officedocument';
+const DOCX = `${OFFICE}.wordprocessingml.document`;
+const PPTX = `${OFFICE}.presentationml.presentation`;
 
-/** The text of a file. Whatever is neither PDF nor DOCX is read as text. */
+/** The text of a file. Whatever has no reader is taken for a text, unless it names another kind. */
 export async function extractContentFromFile(file: File): Promise<string> {
   const extension = /\.[^.]*$/.exec(file.name)?.[0].toLowerCase();
   if (file.type === PDF || extension === '.pdf') return (await loadPdfReader()).readPdf(file);
-  if (file.type === DOCX || extension === '.docx') return readDocx(file);
-  try {
-    return await file.text();
-  } catch {
-    const name = file.name || file.type;
-    throw get(i18n).t('Unsupported or non-text file type: {{name}}', { name });
-  }
-}
-
-async function readDocx(file: File): Promise<string> {
-  const [reader, arrayBuffer] = await Promise.all([loadDocxReader(), file.arrayBuffer()]);
-  return (await reader.extractRawText({ arrayBuffer })).value;
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  if (file.type === DOCX || extension === '.docx') return (await loadWordReader()).readWord(bytes);
+  if (file.type === PPTX || extension === '.pptx')
+    return (await loadSlidesReader()).readSlides(bytes).join('\n\n');
+  const text = decodeText(bytes);
+  if (!extension || isReadable(text)) return text;
+  throw get(i18n).t('Unsupported or non-text file type: {{name}}', { name: file.name });
 }

@@ -1,5 +1,5 @@
 import { getDocument, GlobalWorkerOptions } from 'pdfjs-dist/legacy/build/pdf.mjs';
-import { withoutRadicals } from '#base/radicals.ts';
+import { asTyped } from '#base/printedText.ts';
 
 // A browser that can't run it as a worker gets it loaded into the page by the reader.
 GlobalWorkerOptions.workerSrc = new URL(
@@ -33,7 +33,7 @@ export async function readPdf(file: File): Promise<string> {
       const { items } = await (await pdf.getPage(number)).getTextContent();
       text += `${items.flatMap((item) => ('str' in item ? item.str : [])).join(' ')}\n`;
     }
-    return withoutRadicals(text);
+    return asTyped(text);
   } finally {
     await opening.destroy();
   }
