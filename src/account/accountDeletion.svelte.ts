@@ -1,5 +1,6 @@
 import { leaveFor } from '#account/signIn.ts';
 import { wipeLocalData } from '#account/wipeLocalData.ts';
+import { Failure, isSignedOut } from '#api/failure.ts';
 import {
   deleteMyAccount,
   getMyAccountDeletionPreflight,
@@ -25,6 +26,9 @@ export class AccountDeletion {
   deleting = $state(false);
   /** A text to translate. */
   error = $state('');
+
+  /** An answer got lost on its way: the account may be gone already. */
+  #isUnanswered = false;
 
   readonly expectedPhrase = $derived(this.preflight?.confirmation || 'DELETE');
   readonly phraseMatches = $derived(this.phrase === this.expectedPhrase);
@@ -72,12 +76,16 @@ export class AccountDeletion {
     await leaveFor('/access');
   };
 
-  /** True only when the service says that everything is gone. */
-  async #delete() {
+  /** True only when the service says that everything is gone, or no longer knows who lost its answer. */
+  async #delete(): Promise<boolean> {
     await flushDeferredCommits();
-    const answer = await deleteMyAccount(readSessionToken(), this.phrase, this.password).catch(
-      () => null,
-    );
-    return answer?.success === true && answer.identity_revoked === true;
+    try {
+      const answer = await deleteMyAccount(readSessionToken(), this.phrase, this.password);
+      return answer?.success === true && answer.identity_revoked === true;
+    } catch (failure) {
+      if (this.#isUnanswered) return isSignedOut(failure);
+      this.#isUnanswered = failure instanceof Failure && failure.status === 0;
+      return this.#isUnanswered && this.#delete();
+    }
   }
 }

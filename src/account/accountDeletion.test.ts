@@ -2,12 +2,13 @@ import { get } from 'svelte/store';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { goto } from '$app/navigation';
 import { AccountDeletion } from '#account/accountDeletion.svelte.ts';
+import { Failure } from '#api/failure.ts';
 import { fakeStorage } from '#api/fakeService.ts';
 import { deleteMyAccount, getMyAccountDeletionPreflight } from '#api/people.ts';
 import type { SessionUser } from '#api/session.ts';
 import { user } from '#app/stores.ts';
 
-vi.mock('$app/navigation', () => ({ goto: vi.fn() }));
+vi.mock('$app/navigation', () => ({ goto: vi.fn(async () => {}) }));
 vi.mock('#api/people.ts', () => ({
   deleteMyAccount: vi.fn(),
   getMyAccountDeletionPreflight: vi.fn(),
@@ -70,4 +71,20 @@ test('a deleted account leaves the device with what others have still to send, e
   expect({ ...tab }).toEqual({});
   expect(get(user)).toBeUndefined();
   expect(replace).toHaveBeenCalledWith('/access');
+});
+
+test('an account that was deleted although the answer got lost is gone from the device, too', async () => {
+  vi.mocked(deleteMyAccount)
+    .mockRejectedValueOnce(new Failure('Offline'))
+    .mockRejectedValueOnce(new Failure('Signed out', 401));
+  await (await typed('DELETE')).confirm();
+  expect({ ...local }).toEqual(OF_BEN);
+
+  // Whose session has merely ended still has one.
+  Object.assign(local, OF_ANNA);
+  vi.mocked(deleteMyAccount).mockRejectedValueOnce(new Failure('Signed out', 401));
+  const deletion = await typed('DELETE');
+  await deletion.confirm();
+  expect(deletion.error).not.toBe('');
+  expect({ ...local }).toEqual({ ...OF_ANNA, ...OF_BEN });
 });
