@@ -1,3 +1,5 @@
+import { formatDay } from '#components/common/dates.ts';
+
 type Translate = (key: string, values?: Record<string, unknown>) => string;
 
 const countOnly: Translate = (key, values) => String(values?.count ?? key);
@@ -6,6 +8,7 @@ const countOnly: Translate = (key, values) => String(values?.count ?? key);
 export function formatMobileMeRelativeTime(
   seconds: number | null | undefined,
   translate: Translate = countOnly,
+  language?: string,
 ): string {
   const elapsed = seconds ? Math.max(0, Math.floor(Date.now() / 1000 - seconds)) : 0;
   const minutes = Math.floor(elapsed / 60);
@@ -15,5 +18,5 @@ export function formatMobileMeRelativeTime(
   if (!hours) return translate('Reveru Vu - Minutes ago', { count: minutes });
   if (!days) return translate('Reveru Vu - Hours ago', { count: hours });
   if (days < 30) return translate('Reveru Vu - Days ago', { count: days });
-  return new Date(seconds! * 1000).toLocaleDateString();
+  return formatDay(seconds! * 1000, language);
 }

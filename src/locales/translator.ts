@@ -41,6 +41,11 @@ export class Translator {
     return this.#plurals.select(count);
   }
 
+  /** Names in a row, with the language's own comma. */
+  list(names: readonly string[]): string {
+    return names.join(this.language === 'zh-CN' ? '、' : ', ');
+  }
+
   /**
    * A numeric `count` prefers the key's plural form. Values are inserted as they are, never escaped.
    * Without any, the text stays as it stands: it may be somebody's own. A failure reads as its text.

@@ -1,7 +1,7 @@
 import type { Component } from 'svelte';
 import type { NotificationSummary } from '#api/notificationSummary.ts';
 import { textKey } from '#base/textKey.ts';
-import { formatShortDateTime } from '#components/common/dates.ts';
+import { formatMoment } from '#components/common/dates.ts';
 import type { IconProps } from '#components/common/icons/Drawing.svelte';
 import BookOpenIcon from '#components/common/icons/BookOpenIcon.svelte';
 import ChatBubblesIcon from '#components/common/icons/ChatBubblesIcon.svelte';
@@ -81,6 +81,6 @@ type Latest = NonNullable<NotificationSummary['sources']>[number]['latest'];
 export function formatSourceLatest(latest: Latest, t: Translate, language: string): string {
   if (!latest) return t('No notifications yet');
   const { created_at: at } = latest;
-  const time = formatShortDateTime(at > 1e11 ? at : at * 1000, language);
+  const time = formatMoment(at > 1e11 ? at : at * 1000, language);
   return [describeNotificationTitle(latest.title, t), time].filter(Boolean).join(' · ');
 }

@@ -49,6 +49,23 @@ test('today shows its time, other days their date', () => {
   expect(dates.formatCompactTimestamp(new Date(2026, 2, 4, 5, 6))).toBe('20260304-0506');
 });
 
+test.each([
+  [new Date(2026, 11, 29, 14, 5), '12 月 29 日', 'Dec 29', '12 月 29 日 14:05', 'Dec 29, 2:05 PM'],
+  [
+    new Date(2025, 11, 10, 9),
+    '2025 年 12 月 10 日',
+    'Dec 10, 2025',
+    '2025 年 12 月 10 日 9:00',
+    'Dec 10, 2025, 9:00 AM',
+  ],
+])('%s is written as its readers write it', (date, ...texts) => {
+  const written = [dates.formatDay, dates.formatMoment].flatMap((formatter) =>
+    ['zh-CN', 'en-US'].map((locale) => formatter(date, locale).replaceAll('\u202f', ' ')),
+  );
+  expect(written).toEqual(texts);
+  expect(dates.formatRelativeTime(ago(3 * 3600), 'zh-CN')).toBe('3 小时前');
+});
+
 describe('a missing or broken date', () => {
   const { getDateTimeTemplate: _, WEEKDAYS: _days, ...formatters } = dates;
   test.each(Object.entries(formatters))('gives %s nothing to show', (_, formatter) => {

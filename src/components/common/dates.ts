@@ -29,6 +29,10 @@ const isSameDay = (a: Date, b: Date) => startOfDay(a).getTime() === startOfDay(b
 
 const writers = new Map<string, Intl.DateTimeFormat>();
 
+/** Chinese has a blank on each side of a figure, which browsers leave out: 12 月 29 日. */
+const airy = (text: string) =>
+  text.replace(/(?<=\d)(?=\p{Script=Han})|(?<=\p{Script=Han})(?=\d)/gu, ' ');
+
 /** An absent or broken date gives the empty text everywhere. */
 function format(value: DateValue, locale: string | undefined, style: Intl.DateTimeFormatOptions) {
   const date = validDate(value);
@@ -37,7 +41,7 @@ function format(value: DateValue, locale: string | undefined, style: Intl.DateTi
   const key = JSON.stringify([locale, style, new Date().getTimezoneOffset()]);
   const writer = writers.get(key) ?? new Intl.DateTimeFormat(locale, style);
   writers.set(key, writer);
-  return writer.format(date);
+  return airy(writer.format(date));
 }
 
 export const formatShortTime = (value: DateValue, locale?: string) =>
@@ -46,8 +50,27 @@ export const formatShortTime = (value: DateValue, locale?: string) =>
 export const formatShortDate = (value: DateValue, locale?: string) =>
   format(value, locale, { dateStyle: 'short' });
 
-export const formatShortDateTime = (value: DateValue, locale?: string) =>
-  format(value, locale, { dateStyle: 'short', timeStyle: 'short' });
+/** This year goes without saying. */
+const yearOf = (value: DateValue): 'numeric' | undefined =>
+  validDate(value)?.getFullYear() === new Date().getFullYear() ? undefined : 'numeric';
+
+/** A day as people write it: 12 月 29 日, Dec 29. */
+export const formatDay = (value: DateValue, locale?: string, year = yearOf(value)) =>
+  format(value, locale, { year, month: 'short', day: 'numeric' });
+
+/** A day and its time: 12 月 29 日 14:05, Dec 29, 2:05 PM. */
+export const formatMoment = (value: DateValue, locale?: string) =>
+  format(value, locale, {
+    year: yearOf(value),
+    month: 'short',
+    day: 'numeric',
+    hour: 'numeric',
+    minute: '2-digit',
+  });
+
+/** The same in figures of two digits, for tables and narrow rows: 12/29, 02:05 PM. */
+export const formatMomentInFigures = (value: DateValue, locale?: string) =>
+  format(value, locale, { month: '2-digit', day: '2-digit', hour: '2-digit', minute: '2-digit' });
 
 export const formatFullDateTime = (value: DateValue, locale?: string) =>
   format(value, locale, { dateStyle: 'full', timeStyle: 'short' });
@@ -103,7 +126,7 @@ export function formatRelativeTime(value: DateValue, locale?: string): string {
   const distance = date.getTime() - Date.now();
   const [unit, , length] = UNITS.find(([, until]) => Math.abs(distance) < until)!;
   const words = new Intl.RelativeTimeFormat(locale, { numeric: 'auto' });
-  return words.format(Math.round(distance / length), unit);
+  return airy(words.format(Math.round(distance / length), unit));
 }
 
 /** For file names: 20261009-0930. */

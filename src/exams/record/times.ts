@@ -1,4 +1,5 @@
 import type { Exam, ExamAttempt, ExamSettings } from '#api/learning/exams.ts';
+import { formatMomentInFigures } from '#components/common/dates.ts';
 
 /** Seconds left of an attempt that is being written; null where nothing ends it. */
 export function remainingSeconds(
@@ -27,15 +28,7 @@ export function formatDuration(seconds: number | null): string {
 }
 
 export function formatExamTime(seconds: number | null | undefined, locale?: string): string {
-  if (!seconds) return '-';
-  const two = '2-digit';
-  return new Date(seconds * 1000).toLocaleString(locale, {
-    month: two,
-    day: two,
-    hour: two,
-    minute: two,
-    hourCycle: 'h23',
-  });
+  return seconds ? formatMomentInFigures(seconds * 1000, locale) : '-';
 }
 
 /** What a field for date and time holds, which is local time, as Unix seconds. */

@@ -1,4 +1,4 @@
-import { formatShortDateTime, formatShortDate as shortDate } from '#components/common/dates.ts';
+import { formatDay, formatMoment } from '#components/common/dates.ts';
 import type { Translator } from '#locales/translator.ts';
 
 /** The reader's language: `$i18n`. */
@@ -12,10 +12,10 @@ export function toMilliseconds(value: unknown): number {
 }
 
 export const formatDateTime = (value: unknown, { language }: Language) =>
-  formatShortDateTime(toMilliseconds(value) || null, language);
+  formatMoment(toMilliseconds(value) || null, language);
 
 export const formatShortDate = (value: unknown, { t, language }: Language) =>
-  shortDate(toMilliseconds(value) || null, language) || t('None');
+  formatDay(toMilliseconds(value) || null, language) || t('None');
 
 /** Whatever a source has stored, as text. */
 export function stringifyValue(value: unknown): string {
