@@ -31,6 +31,7 @@ const forms: Form[] = [
   },
   { at: '/control/tarnis?tab=members', as: 'admin', field: labelled('学生名单（CSV）') },
   { at: '/settings/account', as: 'student', field: labelled('简介'), asks: true },
+  { at: '/studio/models/create', as: 'admin', field: labelled('系统提示词'), asks: true },
   { at: '/classroom/yunshan-8-3', as: 'teacher', field: labelled('任务说明') },
   { at: '/classroom/yunshan-8-3?tab=notifications', as: 'teacher', field: labelled('通知内容') },
   { at: '/homework', as: 'principal', field: labelled('作业内容') },
