@@ -58,7 +58,7 @@ export const forgetLate =
   async (c, next) => {
     await next();
     const { person } = c.var;
-    if (!person || platform.people.get(person.id)) return;
+    if (!person || platform.people.count({ id: person.id })) return;
     platform.store.together(() => {
       removeFiles(platform, person.id);
       platform.store.relink('people', new Map([[person.id, null]]));
