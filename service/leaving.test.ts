@@ -104,6 +104,9 @@ test('who has worked in a class and leaves Tarnis is found nowhere by name, addr
   const place = { user_id: id, role: 'student' };
   const SCHOOL = '/learning/permissions/schools/yunshan/members';
   await principal.read<Json>('POST', SCHOOL, place);
+  const [asked] = platform.invitations.all({ user_id: id });
+  await me.read('POST', `/learning/invitations/${asked.id}/decline`);
+  await principal.read<Json>('POST', SCHOOL, place);
   agree(platform, id);
   const member = platform.memberships.find({ ...place, class_id: null })!;
   await principal.read('DELETE', `${SCHOOL}/${member.id}`);

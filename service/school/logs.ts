@@ -42,7 +42,8 @@ const KINDS: Record<string, [string, string]> = {
   parent: ['学生', 'Student'],
 };
 
-const PEOPLE = ['member', 'account', 'parent'];
+/** Their names aren't written down: they are looked up as long as there is somebody. */
+const isOfPerson = (action: string) => /^(member|account|parent)\./.test(action);
 
 interface Subject {
   school_id: string;
@@ -63,7 +64,7 @@ export function log(
     actor_id: actor.id,
     action,
     subject_id: subject.id,
-    name: subject.name ?? '',
+    name: (!isOfPerson(action) && subject.name) || '',
     created_at: now(),
   });
 }
@@ -102,7 +103,7 @@ export function logsOf(
         actor_user_id: actor_id,
         resource_type: say(KINDS[kind]),
         resource_id: subject_id,
-        resource_name: PEOPLE.includes(kind) ? nameOf(platform, subject_id, isChinese) : name,
+        resource_name: isOfPerson(action) ? nameOf(platform, subject_id, isChinese) : name,
         created_at,
       };
     });
