@@ -49,6 +49,29 @@ test('a visitor who signs in finds the community, which all pages load once', as
   expect(state()).toMatchObject({ authenticated: true, moments: [{ id: 'm1' }] });
 });
 
+test('a visit brings what is new, and whoever reads further down keeps what is there', async () => {
+  vi.useFakeTimers();
+  const feed = (...days: number[]) => pageOf(...days.map((day) => momentOf(`m${day}`, day)));
+  const shown = () => state().moments.map(({ id }) => id);
+  fakeService(bootstrap(), feed(3, 2, 1), noNews);
+  await momentsStore.hydrate();
+  expect(await momentsStore.readNews()).toBeUndefined();
+
+  vi.advanceTimersByTime(60_000);
+  fakeService(noNews, feed(4, 2));
+  (await momentsStore.readNews())!({ mayBeginAnew: false });
+  expect(shown()).toEqual(['m4', 'm2', 'm1']);
+
+  vi.advanceTimersByTime(60_000);
+  fakeService(noNews, feed(9, 8));
+  const take = (await momentsStore.readNews())!;
+  take({ mayBeginAnew: false });
+  expect(shown()).toEqual(['m4', 'm2', 'm1']);
+  take({ mayBeginAnew: true });
+  expect(shown()).toEqual(['m9', 'm8']);
+  vi.useRealTimers();
+});
+
 test('the next person sees nothing of the last one, not even what was still on its way', async () => {
   let answer: (response: Response) => void = () => {};
   fakeService(bootstrap(), pageOf(momentOf('secret')), noNews);

@@ -171,6 +171,9 @@ interface PageLoad<Page> {
   again: () => Promise<void>;
 }
 
+/** Milliseconds in which nobody asks again what is new. */
+const FRESH_FOR = 10_000;
+
 const newNonce = () => `web-${Date.now()}-${Math.random().toString(36).slice(2, 10)}`;
 
 /**
@@ -191,6 +194,8 @@ class MomentsStore {
   #era = 0;
   /** The name under which the draft has been sent. */
   #nonce: string | undefined;
+  /** When the first page was read. */
+  #newestAt = 0;
   /** Loads that failed and can be repeated, by their list. */
   #failed = new Map<string, () => Promise<unknown>>();
 
@@ -259,6 +264,7 @@ class MomentsStore {
   readonly reset = () => {
     this.#era += 1;
     this.#bootstrap = this.#hydration = this.#nonce = undefined;
+    this.#newestAt = 0;
     this.#failed.clear();
     this.#state.set(initialState());
   };
@@ -378,7 +384,8 @@ class MomentsStore {
       replace,
       begin: () => this.#set({ loading: true, feedError: '', ...(replace && { error: '' }) }),
       ask: (token) => getMomentsFeed(token, replace ? null : nextCursor),
-      take: ({ items, nextCursor = null, hasMore }) =>
+      take: ({ items, nextCursor = null, hasMore }) => {
+        if (replace) this.#newestAt = Date.now();
         this.#set({
           users: mergeMomentUsers(this.#now.users, authorsOf(items)),
           moments: upsert(replace ? [] : this.#now.moments, items),
@@ -390,12 +397,39 @@ class MomentsStore {
           authenticated: true,
           error: '',
           feedError: '',
-        }),
+        });
+      },
       fail: (error) => this.#set({ loading: false, initialized: true, error, feedError: error }),
       again: () => this.loadFeed(replace),
     });
   };
   readonly loadMore = () => this.loadFeed();
+
+  /**
+   * Asks quietly what others have written meanwhile. Gives how to take it in, for whoever reads has a place
+   * to keep. With more of it than one page holds, the feed has to begin anew.
+   */
+  readonly readNews = async () => {
+    if (this.#now.loading || Date.now() - this.#newestAt < FRESH_FOR) return;
+    this.#newestAt = Date.now();
+    void this.loadNotifications(true).catch(() => {});
+    const page = await this.#ask((token) => getMomentsFeed(token, null));
+    const { items, nextCursor = null, hasMore } = page;
+    const times = items.map(timeOf);
+    const [oldest, newest] = [Math.min(...times), Math.max(...times)];
+    return ({ mayBeginAnew }: { mayBeginAnew: boolean }) => {
+      const { moments, users } = this.#now;
+      const joins = moments.some(({ id }) => items.some((item) => item.id === id));
+      if (!joins && !mayBeginAnew) return;
+      // What the page should hold and doesn't has been deleted.
+      const others = moments.filter((one) => timeOf(one) < oldest || timeOf(one) > newest);
+      this.#set({
+        users: mergeMomentUsers(users, authorsOf(items)),
+        moments: upsert(joins ? others : [], items),
+        ...(!joins && { nextCursor, hasMore, feedEnd: oldest }),
+      });
+    };
+  };
 
   readonly loadNotifications = (replace = false): Promise<void> => {
     const { notificationLoading, notificationHasMore, notificationCursor } = this.#now;
