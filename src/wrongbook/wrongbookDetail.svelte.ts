@@ -91,6 +91,8 @@ export class WrongbookDetail {
   autoCollect = $state(true);
   autoCollectAvailable = $state(true);
   autoCollectFailed = $state(false);
+  /** Why nobody knows how it is set. */
+  settingsFailure = $state.raw<unknown>();
   isSavingAutoCollect = $state(false);
 
   readonly sortedRelatedChats = $derived(
@@ -311,12 +313,14 @@ export class WrongbookDetail {
   }
 
   async readSettings() {
-    const { auto_collect, master_enabled } = await getWrongbookSettings().catch(() => ({
-      auto_collect: true,
-      master_enabled: true,
-    }));
-    this.autoCollect = !!auto_collect;
-    this.autoCollectAvailable = master_enabled !== false;
+    this.settingsFailure = undefined;
+    try {
+      const { auto_collect, master_enabled } = await getWrongbookSettings();
+      this.autoCollect = !!auto_collect;
+      this.autoCollectAvailable = master_enabled !== false;
+    } catch (failure) {
+      this.settingsFailure = failure;
+    }
   }
 
   async toggleAutoCollect() {
