@@ -195,11 +195,10 @@ test.describe('on a phone', () => {
   }) => {
     const teacher = { person: 'teacher@tarnis.local' };
     await page.request.post('/tarnis/control/sign-in', { data: teacher });
-    await page.goto('/teaching/wrongbook');
-    await page.getByLabel('班级').selectOption('yunshan-8-3');
-    const last = page.getByRole('listitem').getByRole('button').last();
+    await page.goto('/teaching/wrongbook?class=yunshan-8-3');
+    const name = '程朗';
+    const last = page.getByRole('button', { name });
     await last.scrollIntoViewIfNeeded();
-    const name = (await last.locator('span').first().innerText()).trim();
     await last.click();
     await expect(page.getByRole('heading', { level: 1, name })).toBeInViewport();
     await page.getByRole('button', { name: '返回' }).click();
