@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { signInNewcomer } from './chat.ts';
+import { chatOn, signInNewcomer } from './chat.ts';
 
 const person = 'student@tarnis.local';
 
@@ -34,6 +34,32 @@ test.describe('phone', () => {
     expect(goesBack).toBe(false);
     await expect(history).toBeHidden();
   });
+});
+
+test('a page magnified four times can be written on, read and left, also by keyboard', async ({
+  page,
+}) => {
+  await page.setViewportSize({ width: 320, height: 256 });
+  await signInNewcomer(page);
+  await page.goto('/');
+  const { composer, send, ask, thread } = chatOn(page);
+  await ask('写一篇很长的文章，讲讲中国历史');
+  await expect(send).toBeVisible();
+  await composer.click();
+  await expect(composer).toBeInViewport({ ratio: 1 });
+  // Above the field there is room for some lines of the answer.
+  const [bar, field] = await Promise.all([
+    page.getByRole('button', { name: '对话历史' }).boundingBox(),
+    composer.boundingBox(),
+  ]);
+  expect(field!.y - bar!.y - bar!.height).toBeGreaterThan(48);
+  await thread.getByText('中国历史').first().scrollIntoViewIfNeeded();
+  await expect(thread.getByText('中国历史').first()).toBeInViewport();
+
+  await page.getByRole('link', { name: '跳到正文' }).press('Enter');
+  await expect(page.getByRole('main')).toBeFocused();
+  await page.getByRole('navigation', { name: '移动端主导航' }).getByText('错题本').click();
+  await expect(page).toHaveURL(/wrongbook/);
 });
 
 test('the column stays open over a reload, and its models keep the order they are given', async ({

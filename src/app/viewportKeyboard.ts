@@ -45,8 +45,8 @@ function keyboardHeight() {
   if (!isTextField(document.activeElement)) return 0;
   const metrics = readKeyboardViewportMetrics(0);
   if (isNativeShell()) return computeKeyboardInset(metrics);
-  const onTouchPhone =
-    window.innerWidth < 768 && window.matchMedia('(any-pointer: coarse)').matches;
+  const isPhone = window.innerWidth < 768 || window.innerHeight < 480;
+  const onTouchPhone = isPhone && window.matchMedia('(any-pointer: coarse)').matches;
   if (!onTouchPhone || !window.visualViewport) return 0;
   return coveredByKeyboard({
     layoutHeight: metrics.layoutHeight,

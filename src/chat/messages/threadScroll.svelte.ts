@@ -3,6 +3,7 @@ import type { Attachment } from 'svelte/attachments';
 import { on } from 'svelte/events';
 import { messageElementId } from '#app/anchors.ts';
 import { scrollBehavior } from '#app/motion.ts';
+import { lowWindow, scrollAreaOf } from '#chat/messages/scrollArea.ts';
 import type { ChatSession } from '#chat/session/chatSession.svelte.ts';
 
 /** As long as something unfolds, in milliseconds. */
@@ -22,6 +23,7 @@ export class ThreadScroll {
   scrolled = $state(false);
   #session: () => ChatSession;
   #area: HTMLElement | undefined;
+  #messages: HTMLElement | undefined;
   #unfolding: ReturnType<typeof setTimeout> | undefined;
   #top = 0;
   #height = 0;
@@ -38,9 +40,14 @@ export class ThreadScroll {
     return this.#session().autoScroll && !this.#unfolding;
   }
 
-  /** The area holds one element, the conversation. */
-  readonly follow: Attachment<HTMLElement> = (area) => {
+  /** The element holds one other, the conversation. */
+  readonly follow: Attachment<HTMLElement> = (messages) => {
+    // A window that is turned or magnified may scroll another element.
+    void lowWindow.current;
+    const area = scrollAreaOf(messages)!;
     this.#area = area;
+    if (messages === this.#messages) area.scrollTop = this.#top;
+    this.#messages = messages;
     let frame = 0;
     const keepEnd = () => {
       this.#isAtEnd = this.#follows;
@@ -50,7 +57,8 @@ export class ThreadScroll {
     };
     const growth = new ResizeObserver(keepEnd);
     growth.observe(area);
-    growth.observe(area.firstElementChild!);
+    for (const part of [messages.firstElementChild, messages.nextElementSibling])
+      if (part) growth.observe(part);
     untrack(keepEnd);
 
     const touch = () => (this.#touchedAt = performance.now());
