@@ -35,8 +35,12 @@ export default defineConfig({
   ],
   // Several dev servers or test runs in one checkout each need their own cache of prepared packages.
   cacheDir: `node_modules/.vite/${process.env.TARNIS_CACHE ?? 'main'}`,
-  // The large ones are loaded when they are first needed.
-  build: { chunkSizeWarningLimit: 4000 },
+  build: {
+    // The large ones are loaded when they are first needed.
+    chunkSizeWarningLimit: 4000,
+    // On a slow machine it would tell everybody who starts Tarnis which plugins took long.
+    rolldownOptions: { checks: { bundlerTimings: false } },
+  },
   // Packages behind a lazy import are prepared at the start too: found later, they reload the page.
   // Tests prepare them anew each time, since a reload breaks the test that runs.
   optimizeDeps: {
