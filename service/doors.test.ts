@@ -64,6 +64,17 @@ test('wrong passwords earn a pause, which neither lasts nor keeps out whoever ha
   expect((await signIn(email, password)).status).toBe(200);
 });
 
+test('cookies keep to TLS where the web server in front is believed', async () => {
+  const cookies = async () => {
+    const headers = { 'X-Forwarded-Proto': 'https' };
+    const answer = await signIn('teacher@tarnis.local', 'Tarnis2026', headers);
+    return answer.headers.getSetCookie().map((cookie) => cookie.includes('Secure'));
+  };
+  expect(await cookies()).toEqual([false, false]);
+  service.platform.options.proxy = true;
+  expect(await cookies()).toEqual([true, true]);
+});
+
 test.each([
   ['localhost:80', [200, 200]],
   ['school.example', [200, 200]],

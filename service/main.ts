@@ -18,6 +18,7 @@ const service = await createService({
   data: TARNIS_DATA === ':memory:' ? undefined : TARNIS_DATA,
   client: existsSync(join(client, 'index.html')) ? client : undefined,
   hosts: process.env.TARNIS_HOSTS?.split(',').map((name) => name.trim().toLowerCase()),
+  proxy: process.env.TARNIS_PROXY === '1',
   control: process.env.TARNIS_CONTROL === '1',
   demoPassword,
   announce: (line) => console.log(line),

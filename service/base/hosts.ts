@@ -1,5 +1,6 @@
 import { getConnInfo } from '@hono/node-server/conninfo';
 import type { Context } from 'hono';
+import type { Options } from '../platform.ts';
 
 /**
  * Whether the service answers under this name. A foreign page can give its own name this machine's address;
@@ -17,3 +18,7 @@ export function networkOf(c: Context) {
   const before = isNear && c.req.header('x-forwarded-for')?.split(',').at(-1)?.trim();
   return before || address;
 }
+
+/** Whether the browser is connected by TLS. Only a web server before this one can know. */
+export const isEncrypted = (c: Context, { proxy }: Options) =>
+  proxy === true && /^https\b/i.test(c.req.header('x-forwarded-proto') ?? '');

@@ -3,6 +3,7 @@ import { deleteCookie, getCookie, setCookie } from 'hono/cookie';
 import type { Platform } from '../platform.ts';
 import type { Person, Session } from '../records.ts';
 import { isFullDisk } from './folder.ts';
+import { isEncrypted } from './hosts.ts';
 import { now, type Visit } from './http.ts';
 import { lifetimeOf } from './lifetime.ts';
 import { fingerprint, newToken } from './passwords.ts';
@@ -29,7 +30,13 @@ export function startSession(c: Context, platform: Platform, person: Person) {
     last_active_at: created_at,
     expires_at,
   });
-  const cookie = { path: '/', httpOnly: true, sameSite: 'Lax', maxAge: LONGEST_COOKIE } as const;
+  const cookie = {
+    path: '/',
+    httpOnly: true,
+    sameSite: 'Lax',
+    secure: isEncrypted(c, platform.options),
+    maxAge: LONGEST_COOKIE,
+  } as const;
   // Images and frames can send no header.
   setCookie(c, COOKIE, token, {
     ...cookie,
