@@ -8,6 +8,8 @@ const admin = 'admin@tarnis.local';
 const openSidebar = (page: Page) => page.getByRole('button', { name: '展开侧边栏' }).click();
 
 async function loseService(page: Page) {
+  // As long as the service answers, the page leads away from itself.
+  await expect(page).not.toHaveURL('/unavailable');
   await page.route('**/tarnis/**', (route) => route.fulfill({ status: 503 }));
   await page.goto('/unavailable');
 }
