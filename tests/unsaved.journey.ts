@@ -34,6 +34,7 @@ const forms: Form[] = [
   { at: '/studio/models/create', as: 'admin', field: labelled('系统提示词'), asks: true },
   { at: '/classroom/yunshan-8-3', as: 'teacher', field: labelled('任务说明') },
   { at: '/classroom/yunshan-8-3?tab=notifications', as: 'teacher', field: labelled('通知内容') },
+  { at: '/project/project-wrongbook', as: 'student', field: labelled('项目简介'), asks: true },
   { at: '/homework', as: 'principal', field: labelled('作业内容') },
   { at: '/knowledge/create', as: 'teacher', field: labelled('你想用它做什么？') },
   { at: '/edu?desk=accounts', as: 'principal', field: labelled('名单内容') },
