@@ -191,7 +191,9 @@ function routes(platform: Platform) {
   if (platform.options.client) app.route('/', client(platform.options.client));
 
   app.onError((error, c) => {
-    if (error instanceof HTTPException) return c.json({ detail: error.message }, error.status);
+    // Whoever refuses has found words for the person; what the service never meant to say has none.
+    const told = (text: string) => ({ detail: text, display_text: text });
+    if (error instanceof HTTPException) return c.json(told(error.message), error.status);
     // Who has gone meanwhile reads no answer.
     if (c.req.raw.signal.aborted) return c.body(null, 400);
     console.error(error);
@@ -199,7 +201,7 @@ function routes(platform: Platform) {
       const full = speaksChinese(c)
         ? '磁盘已满，这次没有保存。请联系管理员清理空间。'
         : 'The disk is full, so nothing was saved. Ask an administrator to make room.';
-      return c.json({ detail: full }, 507);
+      return c.json(told(full), 507);
     }
     return c.json({ detail: 'Internal error (500)' }, 500);
   });

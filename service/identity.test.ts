@@ -46,7 +46,7 @@ test.each([
   const token = person && (await service.signIn(person));
   const response = await service.as(token).send(method, path);
   expect(response.status).toBe(status);
-  if (!response.ok) expect(await response.json()).toEqual({ detail: expect.any(String) });
+  if (!response.ok) expect(await response.json()).toHaveProperty('detail');
 });
 
 test('nobody reaches the chat of somebody else', async () => {

@@ -11,6 +11,7 @@ import {
   applyPiece,
   BrokenOff,
   messageOf,
+  NoAnswer,
   textChunk,
 } from './pieces.ts';
 import { chatOf, type Question } from './question.ts';
@@ -179,7 +180,8 @@ function storedMessage(chat: Json | undefined, id: string): Json | null {
   return isRecord(stored) ? stored : null;
 }
 
-const failure = (error: unknown): AnswerEvent => ({
-  type: 'chat:message:error',
-  data: { error: { content: messageOf(error) } },
-});
+function failure(error: unknown): AnswerEvent {
+  const content = messageOf(error);
+  const ownWords = error instanceof NoAnswer && { display_text: content };
+  return { type: 'chat:message:error', data: { error: { content, ...ownWords } } };
+}

@@ -6,7 +6,7 @@ import { resolveModel } from './catalogue.ts';
 import { demoAnswer } from './demo/answer.ts';
 import { languageOf } from './demo/topics.ts';
 import { isHouseModel } from './houseModels.ts';
-import { type AnswerPiece, inBlocks, messageOf } from './pieces.ts';
+import { type AnswerPiece, inBlocks, messageOf, NoAnswer } from './pieces.ts';
 import { systemPrompt } from './prompt.ts';
 import { askProvider, findProvider } from './providers.ts';
 import type { Question, Say } from './question.ts';
@@ -28,7 +28,7 @@ export async function* answerOf(
   const provider = model && (await findProvider(platform, model.base));
   const say: Say = (chinese, english) => (languageOf(question.text) === 'zh' ? chinese : english);
   if (!provider) {
-    throw new Error(
+    throw new NoAnswer(
       say('这个模型已停用，请选择其他模型。', 'This model is switched off. Choose another one.'),
     );
   }
@@ -56,7 +56,7 @@ export async function* answerOf(
           'This model did not respond. Try again or choose another one.',
         );
     const reason = reasonFor(question.person, error, provider.connection.key);
-    throw new Error(what + reason, { cause: error });
+    throw new NoAnswer(what + reason, { cause: error });
   }
 }
 

@@ -12,6 +12,9 @@ export type AnswerPiece = string | AnswerEvent;
 /** The connection to a model is gone: nothing more will come, and nobody says so. */
 export class BrokenOff extends Error {}
 
+/** Why there is no answer, in words for whoever has asked. */
+export class NoAnswer extends Error {}
+
 export const messageOf = (error: unknown) =>
   error instanceof Error ? error.message : String(error);
 

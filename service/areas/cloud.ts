@@ -2,6 +2,7 @@ import { type Context, Hono } from 'hono';
 import { saveCloud, sealedIn, shownCloud } from '../answers/connections.ts';
 import {
   changeHeaders,
+  type Connection,
   connectionsOf,
   listModels,
   offersOf,
@@ -22,14 +23,17 @@ import type { Platform } from '../platform.ts';
 export function cloud(platform: Platform) {
   const { settings, vault } = platform;
   /** Asks a connection for its models; what goes wrong is for the administrator to read. */
-  const list = (c: Context, connection: Parameters<typeof listModels>[0]) =>
+  const list = (c: Context, connection: Connection) =>
     listModels(connection).catch((error) => {
-      const reason = String(error.message).replaceAll(connection.key || '\0', '…');
+      // Without an answer the cause tells more: "connect ECONNREFUSED" instead of "fetch failed".
+      const said = String(error.cause?.message || error.message).trim();
+      const reason = said.replaceAll(connection.key || '\0', '…');
+      const isBare = /^404\b/.test(reason) && !/\/v\d/.test(connection.url);
       return refuse(
         c,
         400,
-        `连接失败，请检查地址和权限：${reason}`,
-        `Could not connect: ${reason}`,
+        isBare ? `${reason}。地址的末尾常常是 /v1。` : reason,
+        isBare ? `${reason}. Most addresses end in /v1.` : reason,
       );
     });
 

@@ -13,6 +13,7 @@ test.each<[string, unknown, string?]>([
   [NETWORK, { detail: [{ loc: ['body'], msg: 'field required' }] }],
   [NETWORK, new TypeError('Failed to fetch')],
   [NETWORK, 'The provider answered 503'],
+  ['The provider answered 503', { detail: '', display_text: 'The provider answered 503' }],
   [NETWORK, new Error('Unable to preload CSS for http://localhost/_tarnis/search.css')],
   [NETWORK, new TypeError('Importing a module script failed.')],
   ['图片“505.jpg”读不出来，请换一张。', '图片“505.jpg”读不出来，请换一张。'],

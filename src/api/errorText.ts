@@ -31,8 +31,13 @@ const TECHNICAL = [
   /请求失败|上游|暂时不可用|啊哦|回答有问题|糟糕！之前的回答|未找到模型/,
 ];
 
+/** What the service has worded for the person. It is shown as it stands, whatever it speaks of. */
+export const ownWordsOf = (failure: unknown): string => trimmed(asRecord(failure).display_text);
+
 /** The text to show for any failure: a thrown text, an error, or the body of a refused call. */
 export function toErrorMessage(failure: unknown, fallback = 'Request failed'): string {
+  const ownWords = ownWordsOf(failure);
+  if (ownWords) return ownWords;
   const message = messageOf(failure, fallback);
   const text = message.trim();
   const holds = (patterns: RegExp[]) => patterns.some((pattern) => pattern.test(text));

@@ -1,4 +1,5 @@
-import { toErrorMessage } from '#api/errorText.ts';
+import { ownWordsOf, toErrorMessage } from '#api/errorText.ts';
+import { textKey } from '#base/textKey.ts';
 
 /** Turns what went wrong into the text to show. */
 export type Explain = (failure: unknown, status: number) => string;
@@ -11,10 +12,13 @@ export const usualWords: Explain = (failure) => toErrorMessage(failure);
 export class Failure extends Error {
   /** The HTTP status of the refusal; 0 when no answer came, or none that can be read. */
   readonly status: number;
+  /** What the service has worded for the person. */
+  readonly display_text?: string;
 
-  constructor(text: string, status = 0, options?: ErrorOptions) {
+  constructor(text: string, status = 0, options: ErrorOptions & { ownWords?: string } = {}) {
     super(text, options);
     this.status = status;
+    if (options.ownWords) this.display_text = options.ownWords;
   }
 
   override toString(): string {
@@ -24,6 +28,15 @@ export class Failure extends Error {
     return this.message;
   }
 }
+
+/** A call that was refused with this body. */
+export function refusal(body: unknown, status: number, explain = usualWords): Failure {
+  // A web server in front of the service says it with a page of its own.
+  const text = status === 413 && !body ? TOO_LARGE : explain(body, status);
+  return new Failure(text, status, { ownWords: ownWordsOf(body) });
+}
+
+const TOO_LARGE = textKey('This is too large for the server. Choose a smaller file.');
 
 /** What broke on the way to the service or back. A refusal stays what it is. */
 export function asFailure(cause: unknown, explain = usualWords): Failure {

@@ -1,5 +1,5 @@
 import { NETWORK_PROBLEM_MESSAGE, toErrorMessage } from '#api/errorText.ts';
-import { asFailure, Failure } from '#api/failure.ts';
+import { asFailure, refusal } from '#api/failure.ts';
 import { INFERENCE_CLOUD_BASE, INFERENCE_RUNTIME_BASE } from '#api/origin.ts';
 import { bearer, JSON_BOTH_WAYS, path, send, SEND_JSON, tokenClient } from '#api/request.ts';
 import { unlessLeaving } from '#base/leavingPage.ts';
@@ -120,7 +120,7 @@ async function readCompletion(response: Response): Promise<SubmittedCompletion> 
   const answer = parseJson(text, undefined);
   if (!response.ok) {
     const words = { message: text || response.statusText || `HTTP ${response.status}` };
-    throw new Failure(toErrorMessage(answer ?? words), response.status);
+    throw refusal(answer, response.status, () => toErrorMessage(answer ?? words));
   }
   if (answer !== undefined) return answer as SubmittedCompletion;
   if (type.includes('text/event-stream'))

@@ -120,3 +120,18 @@ test('what a leaving page sends is kept alive, unless it is too long for that', 
 
   expect(calls.map((call) => call.keepalive)).toEqual([false, true, false, false]);
 });
+
+test.each([
+  ['a page of a gateway', new Response('<h1>413</h1>', { status: 413 }), /^This is too large/],
+  [
+    'what the service has worded',
+    Response.json({ detail: 'x', display_text: 'Over 500 characters' }, { status: 413 }),
+    'Over 500 characters',
+  ],
+])('a refusal for its size: %s', async (_, answer, text) => {
+  fakeService(answer);
+  const failure = await tokenClient()
+    .get('t', path`/x`)
+    .catch((refused) => refused);
+  expect(toErrorMessage(failure)).toMatch(text);
+});

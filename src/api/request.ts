@@ -1,7 +1,7 @@
 import { toErrorMessage } from '#api/errorText.ts';
 import { takeAnswer } from '#api/askedAhead.ts';
 import { sendNamed } from '#api/attempts.ts';
-import { asFailure, Failure, usualWords, type Explain } from '#api/failure.ts';
+import { asFailure, Failure, refusal, usualWords, type Explain } from '#api/failure.ts';
 import { PLATFORM_API_BASE } from '#api/origin.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import { isLeaving, unlessLeaving } from '#base/leavingPage.ts';
@@ -90,7 +90,7 @@ export const readBlob = (response: Response): Promise<Blob> => response.blob();
 /** The failure to throw for a refused call, in the service's own words where it has any. */
 export async function readFailure(response: Response, explain = usualWords): Promise<Failure> {
   const body: unknown = await response.json().catch(() => null);
-  return new Failure(explain(body, response.status), response.status);
+  return refusal(body, response.status, explain);
 }
 
 const verbs = <Call>(call: (method: string, once?: boolean) => Call) => ({

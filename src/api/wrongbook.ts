@@ -1,6 +1,6 @@
 import type { TeacherFeedback } from '#api/corrections.ts';
 import { toErrorMessage } from '#api/errorText.ts';
-import { Failure } from '#api/failure.ts';
+import { refusal } from '#api/failure.ts';
 import type { ReviewState } from '#api/learning/wrongbookReview.ts';
 import { ACCEPT_JSON, JSON_BOTH_WAYS, path, sessionClient, withQuery } from '#api/request.ts';
 import type { ResourceRecord } from '#api/resources.ts';
@@ -18,7 +18,7 @@ async function readAnswer(response: Response): Promise<unknown> {
   if (response.ok) return answer;
   const failure = typeof answer === 'string' ? visibleText(answer) : answer;
   const fallback = `请求失败：${response.status} ${response.statusText}`.trim();
-  throw new Failure(toErrorMessage(failure, fallback), response.status);
+  throw refusal(failure, response.status, () => toErrorMessage(failure, fallback));
 }
 
 const visibleText = (html: string) =>

@@ -62,6 +62,8 @@ export interface ChatMessage {
 
 export interface MessageError {
   content: string;
+  /** The same, where the service has worded it for the person. */
+  display_text?: string;
 }
 
 export interface MergedResult {

@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Platform } from '../../platform.ts';
-import { type AnswerPiece, BrokenOff } from '../pieces.ts';
+import { type AnswerPiece, BrokenOff, NoAnswer } from '../pieces.ts';
 import { type Reading, textsInPictures } from '../attachments.ts';
 import type { Question } from '../question.ts';
 import { replyTo } from './reply.ts';
@@ -39,7 +39,7 @@ export async function* demoAnswer(
     const halfway = index > pieces.length / 2;
     if (halfway && manners.breaksOff.test(text)) throw new BrokenOff();
     if (halfway && manners.fails.test(text)) {
-      throw new Error(
+      throw new NoAnswer(
         language === 'zh'
           ? '模型没能完成这次回答，请重试。'
           : 'The model could not finish this answer. Try again.',

@@ -42,6 +42,10 @@ test.each([
   [true, true],
   [{ content: 'x' }, { detail: { message: 'x' } }],
   [{ content: '{\n  "code": 5\n}' }, { code: 5 }],
+  [
+    { content: 'Off (500)', display_text: 'Off (500)' },
+    { content: 'Off (500)', display_text: 'Off (500)' },
+  ],
 ])('shows the error %j for %j', (shown, error) => {
   expect(normalizeAssistantMessage({ error }).error).toEqual(shown);
 });

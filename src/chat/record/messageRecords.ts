@@ -1,3 +1,4 @@
+import { ownWordsOf } from '#api/errorText.ts';
 import { asRecord, isRecord, type UnknownRecord } from '#base/records.ts';
 import { messageContentText, textOf } from '#chat/record/messageText.ts';
 import { MAX_ENTRIES, safeJsonStringify, toSafeJson } from '#chat/record/safeJson.ts';
@@ -150,7 +151,9 @@ export function normalizeStatusHistory(value: unknown): StatusEntry[] | undefine
 
 export function normalizeMessageError(value: unknown): MessageError | true | undefined {
   if (value == null || value === false) return undefined;
-  return value === true ? true : { content: errorContentText(value) };
+  if (value === true) return true;
+  const display_text = ownWordsOf(value);
+  return { content: errorContentText(value), ...(display_text && { display_text }) };
 }
 
 /** The text of an error in any of the shapes that services send. */

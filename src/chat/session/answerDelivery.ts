@@ -1,5 +1,5 @@
 import { get } from 'svelte/store';
-import { NETWORK_PROBLEM_MESSAGE, toErrorMessage } from '#api/errorText.ts';
+import { NETWORK_PROBLEM_MESSAGE, ownWordsOf, toErrorMessage } from '#api/errorText.ts';
 import { isSignedOut } from '#api/failure.ts';
 import { settings } from '#app/stores.ts';
 import { asRecord } from '#base/records.ts';
@@ -118,11 +118,12 @@ export class AnswerDelivery {
     if (run) session.runs.end(run, 'done');
     if (!answer) return;
     const content = quiet || isSignedOut(failure) ? failureText(failure) : this.#tell(failure);
+    const ownWords = ownWordsOf(failure) && { display_text: content };
     const statusHistory = answer.statusHistory?.filter(
       ({ action }) => action !== 'knowledge_search',
     );
     session.change(answerId, {
-      error: { content },
+      error: { content, ...ownWords },
       done: true,
       ...(statusHistory ? { statusHistory } : {}),
     });

@@ -1,5 +1,5 @@
 import { get } from 'svelte/store';
-import { toErrorMessage } from '#api/errorText.ts';
+import { ownWordsOf, toErrorMessage } from '#api/errorText.ts';
 import { asRecord } from '#base/records.ts';
 import { textOf } from '#chat/record/messageText.ts';
 import { normalizeFollowUps } from '#chat/record/textPreparation.ts';
@@ -55,7 +55,8 @@ export async function applyConversationEvent(
       return session.delivery.replace(answerId, textOf(data.content));
     case 'chat:message:error': {
       const error = asRecord(data.error);
-      return session.delivery.fail(answerId, error.content || error.message || data.error);
+      const words = ownWordsOf(error) ? error : error.content || error.message;
+      return session.delivery.fail(answerId, words || data.error);
     }
     case 'chat:tasks:cancel':
       return session.onCancelled(answerId);

@@ -10,6 +10,8 @@ export interface ToastOptions {
   id?: string;
   /** Milliseconds until the toast goes by itself. */
   duration?: number;
+  /** Stands below, in smaller print. */
+  description?: string;
   action?: { label: string; onClick: (event: MouseEvent) => void };
   [option: string]: unknown;
 }
@@ -40,7 +42,8 @@ function show(kind: Kind) {
   return (text: unknown, options: ToastOptions = {}) => {
     // Texts come translated or as keys, and failures read as their text. A component stays one.
     const message = typeof text === 'function' ? text : get(i18n).t(String(text ?? ''));
-    if (isNativeShell()) void showInShell(kind, message);
+    if (isNativeShell())
+      void showInShell(kind, [message, options.description].filter(Boolean).join('\n'));
     void loadToastLayer().then(({ toast }) => {
       // What offers a button stays until its own time is over.
       const line = options.action ? {} : { id: takeLine(toast, message) };

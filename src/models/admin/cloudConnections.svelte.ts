@@ -8,6 +8,18 @@ import { readSessionToken } from '#api/sessionToken.ts';
 import { textKey } from '#base/textKey.ts';
 import { configOf, connectionsIn } from '#models/admin/connections.ts';
 
+/** A connection did not answer; `cause` has the reason. */
+export class NoConnection extends Error {}
+
+export async function tryConnection(connection: CloudConnection) {
+  const noConnection = (cause?: unknown) =>
+    new NoConnection(textKey('Connection failed'), { cause });
+  const answer = await verifyCloudConnection(readSessionToken(), connection).catch((failure) => {
+    throw noConnection(failure);
+  });
+  if (!answer) throw noConnection();
+}
+
 interface State {
   isOn: boolean;
   connections: CloudConnection[];
@@ -27,8 +39,7 @@ export class CloudConnections {
   /** Only what answers is added. */
   async add(connection: CloudConnection) {
     const isUsed = connection.config.enable !== false;
-    const answers = isUsed ? verifyCloudConnection(readSessionToken(), connection) : true;
-    if (!(await Promise.resolve(answers).catch(() => null))) throw textKey('Connection failed');
+    if (isUsed) await tryConnection(connection);
     await this.#change((state) => [...state.connections, connection]);
   }
 
