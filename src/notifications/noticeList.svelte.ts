@@ -33,6 +33,8 @@ export class NoticeList<T extends Notice> {
   notices = $state.raw<T[]>([]);
   unread = $state(0);
   isLoading = $state(true);
+  /** Why they are not here. */
+  failure = $state.raw<unknown>();
   readonly actions = new PageActions();
   #source: Source<T>;
   #loads = 0;
@@ -49,11 +51,12 @@ export class NoticeList<T extends Notice> {
 
   load = async () => {
     this.isLoading = true;
+    this.failure = undefined;
     this.actions.clear();
     try {
       await this.#take();
     } catch (failure) {
-      this.actions.fail(failure, textKey('Failed to load notifications'));
+      this.failure = failure;
     }
     this.isLoading = false;
   };
@@ -66,6 +69,7 @@ export class NoticeList<T extends Notice> {
     const { notices, unread } = await this.#source.list();
     // A later answer knows better.
     if (load !== this.#loads) return;
+    this.failure = undefined;
     this.notices = notices;
     this.unread = unread;
     void refreshNotificationSummary();

@@ -27,8 +27,8 @@ async function read(picked: File, { width, height }: SizeLimits) {
   const isHeic = HEIC.test(imageMimeType(picked));
   const bytes = isHeic ? await convertHeicToJpeg(picked) : picked;
   const dataUrl = await readFileDataUrl(bytes);
-  const readable = fixImageDataUrlType(dataUrl, picked);
-  return width || height ? downscaleDataUrl(readable, width, height) : readable;
+  // Also tells whether it can be shown at all.
+  return downscaleDataUrl(fixImageDataUrlType(dataUrl, picked), width, height);
 }
 
 /** The same for a file that is uploaded without being looked at. */

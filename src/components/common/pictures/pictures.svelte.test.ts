@@ -32,6 +32,16 @@ test('pictures are edited one after the other, and a late export is dropped', as
   expect(await second).toBeNull();
 });
 
+test('a picture that is none is named, and keeps no other back', async () => {
+  const screen = await render(Preparation);
+  const none = new File(['?'], 'broken.jpg', { type: 'image/jpeg' });
+  const refusal = expect(screen.component.prepareFile(none)).rejects.toContain('broken.jpg');
+  const next = screen.component.prepareFile(await makePhoto('next.jpg'));
+  await refusal;
+  await screen.getByText('Done').click();
+  expect(await lookAt(await next)).toEqual(UPRIGHT);
+});
+
 test('a crop can be turned, squared, undone and moved by keyboard', async () => {
   const screen = await render(Preparation);
   const prepared = screen.component.prepareFile(await makePhoto('photo.png'));
