@@ -37,6 +37,18 @@ test.each<Row>([
   ['(3, 5)', '(5, 3)', 'wrong'],
   ['1:2', '4:8', 'right'],
   ['4:15', '8:30', 'wrong'],
+  ['$x_1=0,\\ x_2=5$', '5', 'teacher'],
+  ['$x_1=0,\\ x_2=5$', 'x1=5，x2=0', 'right'],
+  ['2', '2或3', 'teacher'],
+  ['2', '2分之1', 'wrong'],
+  ['3', '3以上', 'teacher'],
+  ['10', '10万', 'wrong'],
+  ['1.5', '1½', 'teacher'],
+  ['$a^2-b^2$', 'a2-b2', 'teacher'],
+  ['$\\frac{3}{4}$', '6/8', 'teacher'],
+  ['$6\\pi$', '18.84', 'teacher'],
+  ['{1, 2, 3}', '{3, 1, 2}', 'right'],
+  ['0；800', '0，800', 'right'],
   // Physics and chemistry
   ['2 N', '2', 'right'],
   ['$10\\ \\text{N}$', '10N', 'right'],
@@ -53,6 +65,13 @@ test.each<Row>([
   ['NaCl', 'NACL', 'teacher'],
   ['CO₂', 'CO2', 'right'],
   ['CO₂', 'H2O', 'wrong'],
+  ['Cu', 'CU', 'teacher'],
+  ['Fe²⁺', 'Fe3+', 'wrong'],
+  ['$p_1>p_2$', 'p1>p2', 'right'],
+  ['$2.5\\times10^3$', '2.5x10^3', 'right'],
+  ['$2.5\\times10^3$', '2.5×103', 'teacher'],
+  ['20℃', '20度', 'teacher'],
+  ['aa', 'Aa', 'teacher'],
   // Chinese and English
   ['增大', '变大', 'teacher'],
   ['不变', '变', 'wrong'],
@@ -63,6 +82,10 @@ test.each<Row>([
   ['D', 'b', 'wrong'],
   ['ACD', 'd, a, c', 'right'],
   ['ACD', 'AC', 'teacher'],
+  ['BADC', 'ABCD', 'teacher'],
+  ['①③②④', '①②③④', 'teacher'],
+  ['②', '③', 'wrong'],
+  ['①增大 ②减小', '增大；减小', 'right'],
   ['has written', ' Has  written. ', 'right'],
   ["it's", 'its', 'teacher'],
   ['Beijing', 'beijing', 'teacher'],
@@ -72,6 +95,16 @@ test.each<Row>([
   ['B', ' ', 'wrong'],
 ])('%s answered with %s: %s', (answer, given, verdict) =>
   expect(verdictOn(answer, given)).toBe(verdict),
+);
+
+test.each<[question: string, ...Row]>([
+  ['底边上的高是 ____ cm。', '12', '12厘米', 'right'],
+  ['底边上的高是 ____ cm。', '12', '12 m', 'teacher'],
+  ['密度是 ____ $\\text{kg/m}^3$。', '750', '750 kg/m³', 'right'],
+  ['压强是 ____ Pa。', '15000', '15 kPa', 'teacher'],
+  ['把下列句子排成顺序正确的一段。', 'ABCD', 'ACBD', 'teacher'],
+])('%s: for %s, %s is %s', (question, answer, given, verdict) =>
+  expect(verdictOn(answer, given, [], question)).toBe(verdict),
 );
 
 test.each<[options: string[], ...Row]>([

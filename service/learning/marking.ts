@@ -70,22 +70,34 @@ function markText(question: string, answer: string, given: string): Mark {
   }
   // A "bad" is no list of options.
   const letters = /[a-z]/.test(right) ? [] : lettersIn(right);
-  if (letters.length && lettersIn(said).length) return markLetters(letters, lettersIn(said));
+  if (letters.length && lettersIn(said).length) {
+    const isOrdered = ORDERED.test(question) || right.includes(';');
+    return markLetters(letters, lettersIn(said), isOrdered);
+  }
   const likeness = compareValues(right, said, question);
   if (likeness === 'same') return RIGHT;
   if (likeness === 'likely') return guess(1);
+  if (!/\d/.test(right) && wordsOf(right) === wordsOf(said)) return RIGHT;
   const blanks = markBlanks(question, right, said);
   if (blanks) return blanks;
   return likeness === 'different' ? WRONG : markWords(right, said);
 }
 
-/** B, or ACD: some questions have their options in their text. */
-const lettersIn = (text: string) =>
-  /^[A-H](?:[\s,，、;；]*[A-H])*$/.test(text.trim().toUpperCase())
-    ? [...new Set(text.toUpperCase().match(/[A-H]/g))]
+/** B, ACD or ①③: some questions have their options in their text. */
+const lettersIn = (text: string): string[] =>
+  /^\(?[A-H①-⑳](?:[\s,、;和]*[A-H①-⑳])*\)?$/i.test(text)
+    ? (text.toUpperCase().match(/[A-H①-⑳]/g) ?? [])
     : [];
 
-function markLetters(right: string[], said: string[]): Mark {
+const ORDERED = /顺序|排序|排列|先后|连线|\border\b|sequence|match/i;
+
+function markLetters(right: string[], said: string[], isOrdered: boolean): Mark {
+  if (right.join() === said.join()) return RIGHT;
+  const isSorted = right.every((letter, at) => !at || right[at - 1] < letter);
+  if (right.length > 1 && (isOrdered || !isSorted)) {
+    const same = right.filter((letter, at) => letter === said[at]).length;
+    return guess(right.length === said.length ? same / right.length : 0);
+  }
   const found = right.filter((letter) => said.includes(letter)).length;
   if (found === right.length && found === said.length) return RIGHT;
   if (!found || right.length === 1) return WRONG;
@@ -98,13 +110,13 @@ const LONGEST_LIST = 300;
 /** Several answers in one: (1) 6 N; (2) 4 N. */
 function markBlanks(question: string, right: string, said: string): Mark | undefined {
   if (Math.max(right.length, said.length) > LONGEST_LIST) return;
-  const wanted = blanksIn(right);
-  const found = blanksIn(said);
-  const words = said.split(' ');
+  // Solutions of an equation have no order.
+  const isSet = /[±或]|\bor\b|^x1=.*\bx2=/.test(right);
+  const texts = [right, said].map((text) => (isSet ? text.replaceAll(/x[12]=/g, 'x=') : text));
+  const [wanted, found] = texts.map(blanksIn);
+  const words = texts[1].split(/[ ,]/);
   const given = found.length !== wanted.length && words.length === wanted.length ? words : found;
   if (wanted.length < 2) return;
-  // Solutions of an equation have no order.
-  const isSet = /[±或]|\bor\b/.test(right);
   const marks = wanted.map((part, at) => {
     const candidates = isSet ? given : given.slice(at, at + 1);
     const all = candidates.map((text) => markText(question, part, text));
@@ -122,14 +134,17 @@ const blanksIn = (text: string) =>
   text
     .replace(/^(.*)±(.*)$/, '$1$2;$1-$2')
     // Points and intervals stay whole.
-    .replaceAll(/\([^()]*,[^()]*\)/g, (point) => point.replaceAll(',', '\0'))
+    .replaceAll(/[([{][^()[\]{}]*,[^()[\]{}]*[)\]}]/g, (point) => point.replaceAll(',', '\0'))
     .split(/[;\n、]|,(?!\d{3}(?!\d))|(?:^|\s*)\(\d\)(?=\s*[^\s/)*^])|或|和|\s(?:or|and)\s/)
     .map((part) => part.replaceAll('\0', ',').trim())
     .filter(Boolean);
 
 function markWords(right: string, said: string): Mark {
   const [wanted, given] = [right, said].map(wordsOf);
-  if (wanted === given || wanted === given.charAt(0).toLowerCase() + given.slice(1)) return RIGHT;
+  if (wanted === given) return RIGHT;
+  // Phones begin with a capital. Where that means something else, as in genes, it counts.
+  const isWord = /^[a-z]{2}/.test(wanted) && !/^(?:(.)\1|[abdry]{2}$)/.test(wanted);
+  if (isWord && wanted === given.charAt(0).toLowerCase() + given.slice(1)) return RIGHT;
   const isSpelled = wanted.toLowerCase() === given.toLowerCase();
   if (isSpelled) return guess(0.5);
   if (wanted.replaceAll(NO, '') === given.replaceAll(NO, '')) return WRONG;
@@ -141,7 +156,7 @@ function markWords(right: string, said: string): Mark {
 const wordsOf = (text: string) =>
   text
     .replaceAll(/(?<!\d)[\s,.;:!?"]+|[\s,.;:!?"]+(?!\d)/g, ' ')
-    .replaceAll(/(?<![a-z]) | (?![a-z])/gi, '');
+    .replaceAll(/(?<![a-z\d]) | (?![a-z\d])/gi, '');
 
 /** The same, with a model for what is answered in words. Without one, or if it fails, the rules stand. */
 export async function markAnswers(

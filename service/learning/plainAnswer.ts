@@ -9,10 +9,14 @@ const SIGNS: [RegExp, string | ((whole: string) => string)][] = [
     /[⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻]+/g,
     (power) => `^${[...power].map((sign) => '0123456789+-'[POWERS.indexOf(sign)]).join('')}`,
   ],
-  [/ ?[①-⑨] ?/g, ';'],
+  // ①增大 ②减小 are two answers, but ①③ is one.
+  [/ ?[①-⑳] ?(?![①-⑳\s、,，;；.。和或与]|$)/g, ';'],
+  [/(?<=\d ?)[xX](?= ?10(?:\D|$))/g, '*'],
+  [/(?<=\d)(?=[¼-¾⅐-⅞])/g, ' '],
   [/[−–—－]/g, '-'],
   [/[×·⋅∙✕]/g, '*'],
   [/÷/g, '/'],
+  [/∶/g, ':'],
   [/>=/g, '≥'],
   [/<=/g, '≤'],
   [/[“”„]/g, '"'],
@@ -31,12 +35,12 @@ export function plainAnswer(text: string) {
   if (plain.length <= LONGEST_FORMULA && /\\[a-z(,; ]/i.test(plain))
     plain = normalizeMarkdownMathText(plain);
   for (const [sign, other] of SIGNS) plain = plain.replaceAll(sign, other as string);
-  return plain
-    .normalize('NFKC')
+  plain = plain
+    .replaceAll(/[^①-⑳]+/g, (part) => part.normalize('NFKC'))
     .replaceAll('⁄', '/')
-    .replaceAll(/_\{?([^{}\s]*)\}?/g, '$1')
-    .replaceAll('{', '(')
-    .replaceAll('}', ')')
+    .replaceAll(/_(?:\{([^{}]*)\}|([^\s{}_]))/g, '$1$2');
+  const isSet = /^\{[^{}]*,[^{}]*\}$/.test(plain);
+  return (isSet ? plain : plain.replaceAll('{', '(').replaceAll('}', ')'))
     .replaceAll(/\^\(([-+]?\w+)\)/g, '^$1')
     .replaceAll(/ ?([-+*/^=<>≤≥,;:]) ?/g, '$1')
     .replaceAll(/^[\s;"']+|(?<![\s.,;"'])[\s.,;"']+$/g, '');

@@ -1,5 +1,6 @@
 import { createRequire } from 'node:module';
 import { fromChineseNumeral } from './chineseNumerals.ts';
+import { plainAnswer } from './plainAnswer.ts';
 
 /** Part of a formula, as far as it is looked at here. */
 interface Formula {
@@ -48,13 +49,16 @@ function compareAlone(right: string, given: string, question: string): Likeness 
   if (points) return points;
   const substances = compareSubstances(right, given);
   if (substances) return substances;
-  return compareQuantities(right, given) ?? compareFormulas(right, given);
+  const likeness = compareQuantities(right, given, question) ?? compareFormulas(right, given);
+  // Not every keyboard has x², and some copies lose it.
+  const isFlat = right.replaceAll('^', '') === given.replaceAll('^', '');
+  return likeness === 'different' && isFlat ? 'unclear' : likeness;
 }
 
 /** "x = 3" and "F = G = 6 N" name what the last value is. */
 function named(text: string) {
   const [, name = '', value = text] =
-    /^([\p{L}][\p{L}\d'_]{0,5})\s*=(?:[^=<>]*=)*\s*([^=<>]+)$/u.exec(text) ?? [];
+    /^([\p{L}][\p{L}\d'_]{0,5})\s*=(?:[^=<>,;或和]*=)*\s*([^=<>,;或和]+)$/u.exec(text) ?? [];
   return { name: name.replaceAll('_', ''), value: value.trim() };
 }
 
@@ -68,13 +72,15 @@ function compareRatios(right: string, given: string): Likeness | undefined {
   return isProportional ? 'same' : 'different';
 }
 
-/** (3, 5) is not (5, 3), and [0, 1) not (0, 1). */
+/** (3, 5) is not (5, 3), and [0, 1) not (0, 1), but {3, 5} is {5, 3}. */
 function comparePoints(right: string, given: string): Likeness | undefined {
-  const [one, other] = [right, given].map((text) => /^([([])(.+,.+)([)\]])$/.exec(text));
+  const [one, other] = [right, given].map((text) => /^([([{])(.+,.+)([)\]}])$/.exec(text));
   if (!one || !other) return;
   if (one[1] + one[3] !== other[1] + other[3]) return 'different';
   const [wanted, said] = [one, other].map(([, , inside]) => inside.split(','));
   if (wanted.length !== said.length) return 'unclear';
+  const isSame = (part: string) => said.some((other) => compareAlone(part, other, '') === 'same');
+  if (one[1] === '{') return wanted.every(isSame) ? 'same' : 'unclear';
   const all = wanted.map((part, at) => compareAlone(part, said[at], ''));
   return LIKENESSES.findLast((likeness) => all.includes(likeness));
 }
@@ -84,15 +90,18 @@ function comparePoints(right: string, given: string): Likeness | undefined {
 const ELEMENTS =
   'He Li Be Ne Na Mg Al Si Cl Ar Ca Sc Ti Cr Mn Fe Co Ni Cu Zn Ga Ge As Se Br Kr Rb Sr Zr Nb Mo Ag Cd Sn Sb Te Xe ' +
   'Cs Ba La Ce Pt Au Hg Pb Bi Rn Ra H B C N O F P S K V I W U';
-const SUBSTANCE = new RegExp(`^\\d*(?:(?:${ELEMENTS.replaceAll(' ', '|')}|[()])\\d*)+$`);
+const SUBSTANCE = new RegExp(`^\\d*(?:(?:${ELEMENTS.replaceAll(' ', '|')}|[()])\\d*)+[-+]?$`);
 const isSubstance = (text: string) => SUBSTANCE.test(text);
 
 /** Co is cobalt and CO a gas; what only looks like one of them may be a slip of the pen. */
 function compareSubstances(one: string, other: string): Likeness | undefined {
-  const [right, given] = [one, other].map((text) => text.replaceAll(/[\s_]/g, ''));
+  const [right, given] = [one, other].map((text) => text.replaceAll(/[\s^]/g, ''));
   if (!isSubstance(right) || !/[A-Z]/.test(right)) return;
   if (right === given) return 'same';
   const isSpelled = right.toLowerCase() === given.toLowerCase();
+  // CU was written with the wrong key held down, but CO is known. H20 looks right on paper.
+  const isSlip = isSpelled && given === given.toUpperCase() && !given.includes('CO');
+  if (isSlip || right === given.replaceAll('0', 'O')) return 'unclear';
   // "No" is a word as well, and BC the same line as CB.
   const isSure =
     isSubstance(given) && (isSpelled || [right, given].every((text) => /[a-z\d]/.test(text)));
@@ -124,13 +133,18 @@ const CHINESE_UNITS = Object.entries({
   牛顿: 'N',
   牛: 'N',
   千帕: 'kPa',
+  帕斯卡: 'Pa',
   帕: 'Pa',
   焦耳: 'J',
   焦: 'J',
   千瓦: 'kW',
+  瓦特: 'W',
   瓦: 'W',
+  伏特: 'V',
   伏: 'V',
+  安培: 'A',
   安: 'A',
+  欧姆: 'Ω',
   欧: 'Ω',
   摄氏度: '°C',
   度: '°',
@@ -155,7 +169,20 @@ const isUnit = (unit: string) =>
     .split(/[/*]/)
     .every((part) => SIMPLE_UNIT.test(part.replace(/-?\d$/, '')));
 
-function compareQuantities(right: string, given: string): Likeness | undefined {
+/** Whether a question asks for this unit: beside its blank, or anywhere if it has none. */
+function asksFor(question: string, unit: string) {
+  const asked = plainAnswer(question.replaceAll(/[_＿]{2,}|[（(]\s*[)）]/g, '□')).split('□');
+  const places = asked.length > 1 ? asked.slice(1) : asked;
+  const sign = signsOf(unit);
+  return places.some((text) => {
+    const signs = signsOf(text);
+    const at = signs.indexOf(sign);
+    const isWhole = !/^[a-z\d/*]/i.test(signs.slice(at + sign.length));
+    return asked.length > 1 ? at === 0 && isWhole : at >= 0 && isWhole;
+  });
+}
+
+function compareQuantities(right: string, given: string, question: string): Likeness | undefined {
   const [one, other] = [right, given].map((text) => {
     const [, value = text, unit = ''] = QUANTITY.exec(text) ?? [];
     return { value, unit };
@@ -166,18 +193,24 @@ function compareQuantities(right: string, given: string): Likeness | undefined {
   const [wanted, said] = [one, other].map(({ unit }) => signsOf(unit));
   if ([wanted, said].includes('%') && wanted !== said) {
     const [whole, part] = [one, other].map(({ value, unit }) =>
-      unit === '%' ? `${value}/100` : value,
+      unit === '%' ? `${value}*10^-2` : value,
     );
     // Perhaps the paper has the sign already.
     return likeness === 'same' ? 'likely' : compareNumbers(whole, part);
   }
-  if (wanted === said) return likeness;
+  const unit = one.unit || other.unit;
+  const isCounted = /^[一-龥]+$/.test(unit);
+  if (wanted === said) return isCounted || isUnit(unit) ? likeness : undefined;
   if (!wanted || !said) {
+    if (!isCounted && !isUnit(unit)) return;
+    const isAsked = (one.unit && isUnit(unit)) || asksFor(question, unit);
     // 5m may also be five times m.
     const isTerm = [right, given].some((text) => /[\d)][a-z]{1,2}$/.test(text));
-    const isCounted = isUnit(one.unit || other.unit) || /[一-龥]/.test(one.unit || other.unit);
-    if (!isCounted) return;
-    return isTerm && likeness === 'same' ? 'likely' : likeness;
+    if (isAsked && !(isTerm && likeness === 'same')) return likeness;
+    return likeness === 'same' && !isCounted ? 'likely' : 'unclear';
+  }
+  if ([wanted, said].every((sign) => /^°C?$/.test(sign))) {
+    return likeness === 'same' ? 'likely' : 'different';
   }
   if (![wanted, said].every((unit) => SIMPLE_UNIT.test(unit)))
     return isUnit(one.unit) ? 'unclear' : undefined;
@@ -193,7 +226,7 @@ function compareNumbers(right: string, given: string): Likeness | undefined {
   if (Number.isNaN(wanted) || Number.isNaN(said)) return;
   const [one, other] = [right, given].map((text) => formulaOf(text).replaceAll(/[()\s]/g, ''));
   if (isNear(wanted, said)) {
-    const isFinished = FINISHED.test(other) && !(other.includes('/') && Number.isInteger(wanted));
+    const isFinished = FINISHED.test(other) && isReduced(other);
     return isFinished || signsIn(one) === signsIn(other) ? 'same' : 'likely';
   }
   const isRounded = [
@@ -205,7 +238,16 @@ function compareNumbers(right: string, given: string): Likeness | undefined {
       decimals && Number(exact).toFixed(decimals.length) === Number(text).toFixed(decimals.length)
     );
   });
-  return isRounded ? 'likely' : 'different';
+  const [rough, rest] = [right, given].map((text) => numberOf(text.replaceAll('π', '(3.14)')));
+  return isRounded || isNear(rough, rest) ? 'likely' : 'different';
+}
+
+function isReduced(text: string) {
+  let [top, below] = text.split('/').map((part) => Math.abs(Number(part)));
+  if (!Number.isInteger(top) || !Number.isInteger(below)) return true;
+  if (below === 1) return false;
+  while (below) [top, below] = [below, top % below];
+  return top === 1;
 }
 
 const isNear = (one: number, other: number) =>
