@@ -36,7 +36,7 @@ export function refusal(body: unknown, status: number, explain = usualWords): Fa
   return new Failure(text, status, { ownWords: ownWordsOf(body) });
 }
 
-const TOO_LARGE = textKey('This is too large for the server. Choose a smaller file.');
+const TOO_LARGE = textKey('The file is too large for the server. Choose a smaller one.');
 
 /** What broke on the way to the service or back. A refusal stays what it is. */
 export function asFailure(cause: unknown, explain = usualWords): Failure {

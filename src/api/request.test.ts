@@ -122,7 +122,7 @@ test('what a leaving page sends is kept alive, unless it is too long for that', 
 });
 
 test.each([
-  ['a page of a gateway', new Response('<h1>413</h1>', { status: 413 }), /^This is too large/],
+  ['a page of a gateway', new Response('<h1>413</h1>', { status: 413 }), /^The file is too large/],
   [
     'what the service has worded',
     Response.json({ detail: 'x', display_text: 'Over 500 characters' }, { status: 413 }),

@@ -13,4 +13,4 @@ export const asTyped = (text: string): string =>
       /[\u2e80-\u2fdf\ufb00-\ufb06]/g,
       (printed) => characters.get(printed) ?? printed.normalize('NFKC'),
     )
-    .replace(/^[\ue000-\uf8ff](?=\s)|[\ue00a\ue00c\uf095\uf0a7\uf0b7]/gm, '•');
+    .replace(/^[\ue000-\ue0ff\uf06c-\uf0ff]|[\ue00a\ue00c\uf095\uf0a7\uf0b7]/gm, '•');
