@@ -101,6 +101,17 @@ test('an invite code works in small letters until it is replaced', async () => {
   expect((await join()).status).toBe(404);
 });
 
+test('whoever guesses at the codes of classes soon waits, also with a right one in between', async () => {
+  const guesser = as(await signIn('renew'));
+  const { invite_code } = platform.classrooms.get('yunshan-7-2')!;
+  const tried = [];
+  for (const code of ['A', 'B', 'C', invite_code, 'D', 'E', invite_code]) {
+    const answer = await guesser.send('POST', '/learning/classrooms/join', { invite_code: code });
+    tried.push(answer.status);
+  }
+  expect(tried).toEqual([404, 404, 404, 200, 404, 404, 429]);
+});
+
 test('a file of people is read before it changes anything', async () => {
   const csv_text =
     '姓名,邮箱,手机,角色\n王新,wang@example.com,,学生\n"李, 子墨",student@tarnis.local,,student\n谁,,,\n';

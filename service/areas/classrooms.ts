@@ -124,6 +124,8 @@ export function classrooms(platform: Platform) {
     .post('/join', async (c) => {
       const { invite_code } = await bodyOf(c);
       const code = textOf(invite_code).trim().toUpperCase();
+      const guesser = `class ${c.var.person.id}`;
+      platform.guesses.count(c, guesser);
       const room = code ? rooms.find({ invite_code: code }) : undefined;
       if (!room || room.archived) {
         return refuse(
@@ -133,6 +135,7 @@ export function classrooms(platform: Platform) {
           'This invite code was not found. Check it and try again.',
         );
       }
+      platform.guesses.takeBack(guesser);
       acceptByCode(platform, c.var.person, room);
       if (!roleIn(platform, c.var.person, room)) {
         changeMember(platform, room, c.var.person.id, { role: 'student', status: 'active' });

@@ -33,6 +33,12 @@ export class Guesses {
     this.#wrong.set(target, { count: count + 1, at: now, until: now + pause(count + 1) * 1000 });
   }
 
+  /** Who was right has not guessed, but what was wrong before still counts: one right code tells nothing of others. */
+  takeBack(target: string) {
+    const known = this.#wrong.get(target);
+    if (known) this.#wrong.set(target, { ...known, count: known.count - 1, until: 0 });
+  }
+
   clear(target: string) {
     this.#wrong.delete(target);
   }
