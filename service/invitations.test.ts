@@ -108,9 +108,19 @@ test.each([
   },
 );
 
-test('nobody from elsewhere is made a homeroom teacher', async () => {
+test('nobody from elsewhere, and no pupil, is made a homeroom teacher', async () => {
   const form = { name: '七年级（1）班', homeroom_teacher_id: 'student' };
-  expect((await (await as('head')).send('PATCH', CLASS, form)).status).toBe(409);
+  const appoint = async () => (await (await as('head')).send('PATCH', CLASS, form)).status;
+  expect(await appoint()).toBe(409);
+  platform.memberships.put({ ...place, id: 'pupil', user_id: 'student', role: 'student' });
+  expect(await appoint()).toBe(409);
+});
+
+test('whose place in the school is closed has no rights in its classes either', async () => {
+  const head = await as('head');
+  const lead = { user_id: 'lead', role: 'staff', status: 'disabled' };
+  await head.read('POST', `${SCHOOL}/members`, lead);
+  expect((await (await as('lead')).send('GET', ROOM)).status).toBe(404);
 });
 
 test('a colleague stays what they are until they agree to be a pupil, also after declining', async () => {

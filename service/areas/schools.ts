@@ -375,7 +375,7 @@ export function schools(platform: Platform) {
       if (form.status) change.status = statusIn(form);
       const teacher = textOf(homeroom_teacher_id) || null;
       const works = { school_id: known.school_id, class_id: null, user_id: teacher ?? '' };
-      if (teacher && !memberships.find(works)) {
+      if (teacher && !isStaff(memberships.find(works)?.role ?? 'student')) {
         refuse(c, 409, '请先把这位老师加入学校。', 'Add this teacher to the school first.');
       }
       store.together(() => {

@@ -27,7 +27,8 @@ export function takePlace(
       const inSchool = general?.role ?? (role === 'student' ? 'student' : 'staff');
       takePlace(platform, actor, { school_id, class_id: null, user_id, role: inSchool }, status);
     }
-    if (known && isStaff(known.role) && !isStaff(role)) endWork(platform, known);
+    const works = isStaff(role) && status === 'active';
+    if (known && isStaff(known.role) && !works) endWork(platform, known);
     const action = known ? 'member.update' : 'member.add';
     log(platform, actor, action, { school_id, class_id, subject: { id: user_id } });
     return memberships.put({ id: known?.id ?? randomUUID(), ...place, status });

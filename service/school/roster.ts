@@ -1,5 +1,5 @@
 import { csvFileText, parseCsv } from '../../src/base/csv.ts';
-import { type Json, textOf } from '../base/http.ts';
+import { isShort, type Json, textOf } from '../base/http.ts';
 import { inParts } from '../base/parts.ts';
 import { maskPhone, personByEmail, personByPhone } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
@@ -65,6 +65,13 @@ export async function readRoster(
       status: 'error',
       message: say(chinese, english),
     });
+    if (line.some((text) => !isShort('title', text)) || !isShort('name', name))
+      return {
+        ...fail('这一行有内容太长。', 'A text is too long.'),
+        name: '',
+        email: '',
+        phone: '',
+      };
     if (!email && !phone)
       return fail('请填写邮箱或手机号。', 'An email address or phone number is needed.');
     if (email && !/^\S+@\S+\.\S+$/.test(email)) {
