@@ -1,4 +1,6 @@
+import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
+import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
@@ -47,6 +49,35 @@ test('what is sent twice because its answer got lost is made once, also after a 
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 25 * 3_600_000 });
   expect(await later.create('b')).not.toBe(others[0]);
   vi.useRealTimers();
+});
+
+test('an upload that broke off without a word holds up nobody who sends it again', async () => {
+  const service = await startService();
+  const student = await asPerson(service, 'student');
+  const token = await service.signIn('student');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const { port } = new URL(service.address);
+  const half = connect(Number(port), '127.0.0.1');
+  half.write(
+    [
+      'POST /tarnis/platform/v2/portfolios/ HTTP/1.1',
+      `Host: localhost:${port}`,
+      `Authorization: Bearer ${token}`,
+      'Idempotency-Key: a',
+      'Content-Length: 100',
+      '',
+      '{"name"',
+    ].join('\r\n'),
+  );
+  await once(half, 'ready');
+  const again = { id: '' };
+  void student.create('a').then((id) => (again.id = id));
+  while (!again.id) {
+    vi.advanceTimersByTime(100);
+    await new Promise(setImmediate);
+  }
+  vi.useRealTimers();
+  half.destroy();
 });
 
 test('what was refused may be tried again under its name', async () => {

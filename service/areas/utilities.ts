@@ -25,14 +25,18 @@ import type { Person } from '../records.ts';
 /** Each takes hundreds of megabytes. */
 const threads = new Turns({ atOnce: 2 });
 
-/** What a module of `service/base` makes of the data, in a thread that can be given up. */
-async function madeBy<Result>(
-  { id }: Person,
+/** What a module of `service/base` makes of the data, when it is the person's turn. */
+async function madeBy<Result>({ id }: Person, ...work: Parameters<typeof inThread>) {
+  const end = await threads.take(id);
+  return inThread<Result>(...work).finally(end);
+}
+
+/** Works in a thread that can be given up. */
+async function inThread<Result>(
   module: string,
   workerData: unknown,
   seconds: number,
 ): Promise<Result> {
-  const end = await threads.take(id);
   const worker = new Worker(new URL(`../base/${module}`, import.meta.url), {
     workerData,
     resourceLimits: { maxOldGenerationSizeMb: 512 },
@@ -43,7 +47,6 @@ async function madeBy<Result>(
   return promise.finally(async () => {
     clearTimeout(limit);
     await worker.terminate();
-    end();
   });
 }
 

@@ -69,6 +69,8 @@ export const administrator: MiddlewareHandler<Visit> = async (c, next) => {
 export const MAX_IMPORT_MB = 256;
 export const MAX_UPLOAD_MB = 100;
 const MAX_JSON_MB = 32;
+/** Milliseconds without a byte: a phone that has changed its network says no farewell. */
+const LONGEST_SILENCE = 20_000;
 /** SQLite reads a thousand levels, and records lie around what was sent. */
 const DEEPEST = 500;
 
@@ -116,12 +118,21 @@ async function bytesOf(c: Context, megabytes: number, room = 0) {
   let size = 0;
   // Not cancelled when it is too long: that would cut the connection before the answer.
   const reader = c.req.raw.body?.getReader();
-  for (let part = await reader?.read(); part && !part.done; part = await reader!.read()) {
+  for (let part = await nextPart(c, reader); part.value; part = await nextPart(c, reader)) {
     size += part.value.length;
     if (size > most) tooLarge();
     chunks.push(part.value);
   }
   return Buffer.concat(chunks);
+}
+
+/** Whoever sends the same again waits for this one, so it must not wait for ever. */
+async function nextPart(c: Context, reader?: ReadableStreamDefaultReader<Uint8Array>) {
+  if (!reader) return { value: undefined };
+  const { promise: silence, resolve } = Promise.withResolvers<null>();
+  const limit = setTimeout(resolve, LONGEST_SILENCE, null);
+  const part = await Promise.race([reader.read(), silence]).finally(() => clearTimeout(limit));
+  return part ?? refuse(c, 408, '上传中断，请重试。', 'The upload broke off. Try again.');
 }
 
 export const isRecord = (value: unknown): value is Json =>

@@ -61,7 +61,7 @@ export class Turns {
 /** More of them at once help no page; a loop of somebody's own waits for itself. */
 const REQUESTS_EACH = 4;
 /** What takes longer waits for a model or for an upload, and keeps nobody. */
-const PATIENCE = 1000;
+const PATIENCE = 250;
 
 /** Each person's requests take turns with those of others. Visitors count by their network. */
 export function inTurn(): MiddlewareHandler<Visit> {
