@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import type { Json } from './base/http.ts';
 import { openingOf } from './school/hours.ts';
 import { without } from './school/safety.ts';
 import { startService } from './testService.ts';
@@ -99,13 +100,16 @@ it('a teacher does what was delegated, and nothing else', async () => {
   const lists = `?school_id=${school_id}`;
   expect(await tryAll()).toEqual([403, 403, 403, 403, 403, 403]);
 
-  const { id } = await principal.read<{ id: string }>('POST', `${ROOT}/delegations`, {
+  const year = new Date().getFullYear() + 1;
+  const { id, expires_at } = await principal.read<Json>('POST', `${ROOT}/delegations`, {
     school_id,
     class_id: 'yunshan-8-3',
     delegatee_email: 'teacher@tarnis.local',
     permissions: ['freeze_student', 'create_student'],
     max_users_monthly: 1,
+    expires_at: Date.UTC(year, 1, 28) / 1000,
   });
+  expect(expires_at).toBe(Date.parse(`${year}-02-28T23:59:59+08:00`) / 1000);
   expect(await tryAll()).toEqual([200, 200, 403, 403, 403, 403]);
   // The console needs the class to choose from; what students wrote was not handed over.
   expect(await teacher.read('GET', `${ROOT}/organization/tree`)).toMatchObject({

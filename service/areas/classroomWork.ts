@@ -27,9 +27,7 @@ import {
   whileOpen,
 } from '../school/classrooms.ts';
 import { notify, progressOf, publishTask } from '../school/classwork.ts';
-import { dayBegins } from '../school/hours.ts';
-
-const DAY = 86_400;
+import { untilIn } from '../school/hours.ts';
 
 /** What a class is given: tasks, assignments and notifications. */
 export function classroomWork(platform: Platform) {
@@ -40,15 +38,6 @@ export function classroomWork(platform: Platform) {
   const titleIn = (c: Context, { title }: Json, known?: string) =>
     requireShort(c, 'title', title, known).trim() ||
     refuse(c, 400, '请输入标题。', 'Please enter a title.');
-  /** A day comes as its midnight in UTC; whatever is due on it is due when it ends at school. */
-  const dueIn = ({ due_at }: Json) => {
-    const seconds = Math.floor(Number(due_at));
-    if (!(seconds > 0)) return null;
-    const day = new Date(seconds * 1000);
-    return seconds % DAY
-      ? seconds
-      : dayBegins(day.getUTCFullYear(), day.getUTCMonth(), day.getUTCDate() + 1) - 1;
-  };
   const taskIn = (c: Context<Visit>, room: Classroom) => {
     const task = classroomTasks.get(c.req.param('task') ?? '');
     return task?.classroom_id === room.id ? task : notFound(c);
@@ -65,7 +54,7 @@ export function classroomWork(platform: Platform) {
         ...(isAnnouncement && { resource_type: 'announcement' }),
         title: titleIn(c, form),
         description: requireShort(c, 'text', form.description).trim(),
-        due_at: dueIn(form),
+        due_at: untilIn(form.due_at),
         payload: requireShortRecord(c, recordOf(form.payload)),
       });
       logClassroom(platform, c.var.person, room.id, 'task.publish', task.title);
@@ -130,7 +119,7 @@ export function classroomWork(platform: Platform) {
           title,
           type: 'homework',
           instructions: requireShort(c, 'text', form.instructions).trim(),
-          due_at: dueIn(form),
+          due_at: untilIn(form.due_at),
           payload: {},
           created_at: now(),
         });

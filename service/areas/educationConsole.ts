@@ -18,7 +18,7 @@ import { isStaff } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import { type Person, PERSON_FACTS, type SensitiveWord, type TimeRule } from '../records.ts';
 import { delegationsOf, hasPower, type Power, POWERS } from '../school/delegations.ts';
-import { SCHOOL_ZONE } from '../school/hours.ts';
+import { SCHOOL_ZONE, untilIn } from '../school/hours.ts';
 import { log } from '../school/logs.ts';
 import { endPlace, takePlace } from '../school/members.ts';
 import { maySchool, requireRight } from '../school/rights.ts';
@@ -557,7 +557,7 @@ export function educationConsole(platform: Platform) {
             delegatee_email: teacher.email,
             permissions,
             max_users_monthly: Number(form.max_users_monthly) || null,
-            expires_at: Number(form.expires_at) || null,
+            expires_at: untilIn(form.expires_at),
             status: 'active',
             created_at: now(),
           }),

@@ -64,6 +64,15 @@ export function dayBegins(year: number, month: number, day = 1) {
   return (2 * utc - Date.parse(`${there.date}T${there.time}Z`)) / 1000;
 }
 
+/** A day comes as its midnight in UTC. What holds until then, or is due on it, does so until it ends at school. */
+export function untilIn(given: unknown): number | null {
+  const seconds = Math.floor(Number(given));
+  if (!(seconds > 0)) return null;
+  if ((seconds * 1000) % DAY) return seconds;
+  const day = new Date(seconds * 1000);
+  return dayBegins(day.getUTCFullYear(), day.getUTCMonth(), day.getUTCDate() + 1) - 1;
+}
+
 /** "2026-12-24", as it is in schools now. */
 export const today = () => wallClock(Date.now(), SCHOOL_ZONE).date;
 
