@@ -79,3 +79,19 @@ test('a first question without a connection is shown as soon as there is one aga
   await context.setOffline(false);
   await expect(thread).toContainText('讲讲勾股定理');
 });
+
+test('a page that the line kept back comes by itself once there is one again', async ({
+  page,
+  context,
+}) => {
+  await page.setViewportSize({ width: 390, height: 844 });
+  await page.goto('/mobile/me');
+  const capture = page.getByRole('button', { name: /拍照录错题/ });
+  await expect(capture).toBeVisible();
+  await context.setOffline(true);
+  await capture.click();
+  await page.getByRole('button', { name: '再试一次' }).click();
+  await expect(page.getByText('还没连上')).toBeVisible();
+  await context.setOffline(false);
+  await expect(page.getByText('拍下作业或试卷')).toBeVisible();
+});
