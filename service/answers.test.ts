@@ -113,6 +113,19 @@ test.each([
   expect(await student.read('GET', `/jobs/conversation/${chat.id}`)).toEqual({ task_ids: [] });
 });
 
+test('a question to the person waits for the page that shows it, and ends with it', async () => {
+  const chat = await newChat();
+  const page = await service.connect(token);
+  const asked = new Promise((resolve) => page.on('tarnis:conversation', resolve));
+  const target = { stream: true, session_id: page.id, chat_id: chat.id, id: 'a' };
+  await student.read('POST', CHAT, ask('先问我：什么是浮力？', target));
+  await asked;
+  expect((await chat.read()).answer.done).toBeFalsy();
+
+  page.close();
+  await expect.poll(async () => (await chat.read()).answer.done).toBe(true);
+});
+
 test('a page that saves the chat meanwhile does not undo the answer', async () => {
   const chat = await newChat();
   const events = eventsUntil(chat.id, 'chat:message:follow_ups');

@@ -6,7 +6,6 @@ import { isRecord, textOf } from './base/http.ts';
 import { isOpen, sessionOf } from './base/sessions.ts';
 import type { Platform } from './platform.ts';
 
-const ANSWER_TIME = 120_000;
 const CHECK_TIME = 2000;
 
 /** The live connection: who is here, and the events that go to them. */
@@ -37,11 +36,14 @@ export class Realtime {
     this.server.to(roomOf(personId)).emit(event, payload);
   }
 
-  /** Puts a question to one page of a person and waits for the answer. Gives nothing without one. */
+  /** Puts a question to one page of a person, and waits as long as that page is there. Gives nothing without an answer. */
   async ask(personId: string, socketId: string, event: string, payload: unknown) {
-    if (!this.belongs(socketId, personId)) return null;
-    const socket = this.server.sockets.sockets.get(socketId)?.timeout(ANSWER_TIME);
-    return socket?.emitWithAck(event, payload).catch(() => null);
+    const socket = this.server.sockets.sockets.get(socketId);
+    if (!socket || !this.belongs(socketId, personId)) return null;
+    return new Promise<unknown>((answer) => {
+      socket.once('disconnect', () => answer(null));
+      socket.emit(event, payload, answer);
+    });
   }
 
   /** Whether this socket is there and belongs to this person. */

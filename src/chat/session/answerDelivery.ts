@@ -86,6 +86,7 @@ export class AnswerDelivery {
     this.#pending.flush(answerId);
     const run = session.runs.of(answerId);
     if (run) session.runs.end(run, 'done');
+    session.endQuestion(answerId);
     // This window may have missed words; the service has them all.
     if (run?.elsewhere) await session.catchUp();
     // Whether one from elsewhere broke off, the service has said.
@@ -116,6 +117,7 @@ export class AnswerDelivery {
     const answer = session.history.messages[answerId];
     const run = session.runs.of(answerId);
     if (run) session.runs.end(run, 'done');
+    session.endQuestion(answerId);
     if (!answer) return;
     const content = quiet || isSignedOut(failure) ? failureText(failure) : this.#tell(failure);
     const ownWords = ownWordsOf(failure) && { display_text: content };

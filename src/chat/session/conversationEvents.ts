@@ -38,9 +38,7 @@ export async function applyConversationEvent(
   const type = event?.type ?? '';
   if (!answer || (WRITING.has(type) && session.runs.wasStopped(answerId))) return;
   session.watchdog.touch();
-  // An answer that goes on has waited long enough.
-  const goesOn = WRITING.has(type) && type !== 'status';
-  if (goesOn && session.dialog?.answerId === answerId) session.dialog.reply(false);
+  if (WRITING.has(type) && type !== 'status') session.endQuestion(answerId);
   const data = asRecord(event?.data);
   const change = (fields: Partial<ChatMessage>) => session.change(answerId, fields);
 

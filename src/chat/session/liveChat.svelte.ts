@@ -320,6 +320,7 @@ export class LiveChat extends StoredChat {
     if (run.elsewhere) return void this.delivery.finish(run.answerId);
     this.delivery.flush(run.answerId);
     this.runs.end(run, end);
+    this.endQuestion(run.answerId);
     this.change(run.answerId, { done: true, ...(end === 'stalled' ? { interrupted: true } : {}) });
     this.saveSoon();
   }
@@ -368,5 +369,10 @@ export class LiveChat extends StoredChat {
       if (this.runs.any) this.watch();
     };
     this.dialog = { ...dialog, reply };
+  }
+
+  /** An answer that goes on, or is over, waits for nobody. */
+  endQuestion(answerId: string) {
+    if (this.dialog?.answerId === answerId) this.dialog.reply(false);
   }
 }
