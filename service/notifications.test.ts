@@ -27,3 +27,23 @@ it('tells every page of a person at once when something is read, and nobody else
   socket.disconnect();
   stranger.disconnect();
 });
+
+it('a parent hears whom they are linked to in the language that they read now', async () => {
+  const principal = service.as(await service.signIn('principal'));
+  await principal.read('POST', '/learning/education/students/student/parent/invite', {
+    parent_email: 'teacher@tarnis.local',
+  });
+  const authorization = `Bearer ${await service.signIn('teacher')}`;
+  const latest = async (language: string) => {
+    const reader = service.as({ authorization, 'accept-language': language });
+    const { notifications } = await reader.read<{ notifications: { title: string }[] }>(
+      'GET',
+      '/learning/notifications/me',
+    );
+    return notifications[0].title;
+  };
+  expect([await latest('zh-CN'), await latest('en-US')]).toEqual([
+    '已关联孩子：李子墨',
+    '李子墨 is now linked to your account',
+  ]);
+});

@@ -196,8 +196,10 @@ export function education(platform: Platform) {
       if (known?.status !== 'active') {
         note(c, 'parent.bind', school_id, student);
         notify(platform, [parent.id], {
-          title: `已绑定${student.name}`,
-          text: '现在可以在家庭视图里查看孩子的学习情况。',
+          // Whoever reads it gets a sentence in their own language.
+          category: 'child',
+          title: '',
+          text: '',
           link: '/family',
           from_user_id: student.id,
         });

@@ -1,6 +1,7 @@
 import { type Context, Hono } from 'hono';
 import { active, bodyOf, now, speaksChinese, textOf, type Visit } from '../base/http.ts';
 import { mine } from '../people/access.ts';
+import { nameOf } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { Notice } from '../records.ts';
 import { decline, invitationsOf, wordsOf } from '../school/invitations.ts';
@@ -89,11 +90,23 @@ function noticesOf(c: Context<Visit>, platform: Platform, source: Notice['source
   const { person } = c.var;
   // They may have come before the account was there.
   if (source === 'learning') invitationsOf(platform, person);
+  const isChinese = speaksChinese(c);
   return notices.all({ owner: person.id, source }, { latest: 'created_at' }).map((notice) => {
     const invitation = invitations.get(notice.invitation_id ?? '');
-    return invitation ? { ...notice, ...wordsOf(platform, invitation, speaksChinese(c)) } : notice;
+    if (invitation) return { ...notice, ...wordsOf(platform, invitation, isChinese) };
+    if (notice.category !== 'child') return notice;
+    const child = nameOf(platform, notice.from_user_id ?? '', isChinese);
+    return { ...notice, ...childWords(child, isChinese) };
   });
 }
+
+const childWords = (name: string, isChinese: boolean) =>
+  isChinese
+    ? { title: `已关联孩子：${name}`, text: '现在可以在家庭视图里查看孩子的学习情况。' }
+    : {
+        title: `${name} is now linked to your account`,
+        text: "You can follow your child's learning in the family view.",
+      };
 
 function markRead({ notices }: Platform, list: Notice[]) {
   for (const notice of list.filter(isUnread)) notices.change(notice.id, { read_at: now() });

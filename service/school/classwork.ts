@@ -144,7 +144,7 @@ export const needsAttention = (platform: Platform, work: Work) =>
 export function notify(
   { notices }: Platform,
   people: string[],
-  notice: Pick<Notice, 'title' | 'text' | 'link' | 'classroom_notice_id' | 'from_user_id'>,
+  notice: Partial<Notice> & Pick<Notice, 'title' | 'text' | 'link'>,
 ) {
   for (const owner of people) {
     notices.put({
