@@ -184,7 +184,7 @@ function routes(platform: Platform) {
 
   app.all('/tarnis/:api{platform|system|inference|control}/*', (c) =>
     c.json(
-      { detail: speaksChinese(c) ? '该功能尚未开放。' : 'This feature is not open yet.' },
+      { detail: speaksChinese(c) ? '这个功能还没有开放。' : 'This feature is not open yet.' },
       404,
     ),
   );

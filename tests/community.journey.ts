@@ -57,7 +57,7 @@ test('a lost connection costs neither a comment, nor an edit, nor the newest mom
   await field.fill('荡得真高');
   await page.route(`**${MOMENTS}/**`, lost);
   await page.keyboard.press('Enter');
-  await expect(page.getByText('您的网络可能有问题，请检查网络后重试。').first()).toBeVisible();
+  await expect(page.getByText('网络可能有问题，请检查后重试。').first()).toBeVisible();
   await expect(field).toHaveValue('荡得真高');
   await page.unroute(`**${MOMENTS}/**`, lost);
   // Two quick strokes are one comment.
@@ -100,7 +100,7 @@ test('a feed that could not be refreshed shows the last one, and "Retry" brings 
   await page.route(`**${MOMENTS}/**`, lost);
   await page.reload();
   await expect(page.getByRole('article').first()).toBeVisible();
-  await expect(page.getByRole('alert')).toContainText('请检查网络后重试');
+  await expect(page.getByRole('alert')).toContainText('网络可能有问题');
   await page.unroute(`**${MOMENTS}/**`, lost);
   await page.getByRole('button', { name: '重试' }).click();
   await expect(card(page, text)).toBeVisible();

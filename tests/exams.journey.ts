@@ -145,8 +145,8 @@ test('a teacher who looks at an exam leaves its papers alone, and marks them aft
   await page.getByRole('button', { name: '交卷' }).click();
   await expect(page.getByText('已交卷')).toBeVisible();
   const showReport = async () => {
-    await teacher.getByRole('button', { name: '班级报告' }).first().click();
-    await expect(teacher.getByRole('heading', { name: '班级考试报告' })).toBeInViewport();
+    await teacher.getByRole('button', { name: '全班报告' }).first().click();
+    await expect(teacher.getByRole('heading', { name: '全班考试报告' })).toBeInViewport();
   };
   await showReport();
   const review = teacher.getByRole('article').filter({ hasText: '因为冰轻' });
@@ -186,7 +186,7 @@ test('a paper is made by hand, published to a class and sat there', async ({ pag
     .or(page.getByRole('dialog'))
     .getByRole('button', { name: '取消' })
     .click();
-  await page.getByRole('button', { name: '下一步：班级' }).click();
+  await page.getByRole('button', { name: '下一步：课堂' }).click();
   await page.getByRole('button', { name: '下一步：预览' }).click();
   await page.getByRole('button', { name: '创建考试' }).click();
   await expect(page.getByText('考试已创建')).toBeVisible();
@@ -209,7 +209,7 @@ test('a paper is made by hand, published to a class and sat there', async ({ pag
   await expect(page.getByText('题目已保存')).toBeVisible();
   await expect(page.getByLabel('开始时间')).toHaveValue(from);
 
-  await page.getByLabel('班级', { exact: true }).selectOption('yunshan-8-3');
+  await page.getByLabel('课堂', { exact: true }).selectOption('yunshan-8-3');
   await page.getByRole('button', { name: '发布考试' }).click();
   await expect(page.getByText('考试已发布')).toBeVisible();
   await page.reload();

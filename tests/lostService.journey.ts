@@ -41,7 +41,7 @@ test('questions wait for a service that is down', async ({ page }) => {
   await page.clock.fastForward('00:10');
   await expect(thread).toContainText('回答中断了');
   await ask('讲讲勾股定理');
-  await expect(thread.getByRole('alert')).toContainText('请检查网络');
+  await expect(thread.getByRole('alert')).toContainText('网络可能有问题');
 
   await service.start();
   await thread.getByRole('button', { name: '重试' }).click();

@@ -78,7 +78,7 @@ test('whoever signs out while the service cannot be told is signed out all the s
   await page.route('**/identity/session', (route) => route.abort());
   await page.getByRole('button', { name: '退出登录' }).click();
   await page.getByRole('dialog').getByRole('button', { name: '退出登录' }).click();
-  await expect(page.getByText('请检查网络后重试')).toBeVisible();
+  await expect(page.getByText('网络可能有问题')).toBeVisible();
   await page.unroute('**/identity/session');
   await page.goto('/mobile/me');
   await expect(page).toHaveURL(/\/access\?redirect=/);

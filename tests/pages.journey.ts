@@ -32,7 +32,7 @@ const pages: Visit[] = [
   { at: '/terms', shows: '协议概述', refuses: /identity\/me/ },
   { at: '/privacy', shows: '信息收集', refuses: /identity\/me/ },
   { at: '/no/such/page', as: student, shows: '这里还没有被画进地图' },
-  { at: '/edu', as: student, shows: '请联系管理员开通 Tarnis' },
+  { at: '/edu', as: student, shows: '教务工作台由校长和受委托的老师使用' },
   { at: '/edu?desk=accounts', as: 'principal', shows: '李子墨', opens: ['停用 李子墨'] },
   { at: '/family', as: 'parent', shows: '陈雨桐' },
   { at: '/classroom', as: student, shows: '加入课堂' },
@@ -45,7 +45,7 @@ const pages: Visit[] = [
   {
     at: '/exam?id=exam-pythagoras',
     as: teacher,
-    first: (page) => page.getByRole('button', { name: '班级报告' }).first().click(),
+    first: (page) => page.getByRole('button', { name: '全班报告' }).first().click(),
     shows: '老师复核',
     opens: ['重命名考试'],
   },
@@ -80,7 +80,7 @@ const pages: Visit[] = [
     at: '/teaching/wrongbook',
     as: teacher,
     first: async (page) => {
-      await page.getByLabel('班级').selectOption('yunshan-8-3');
+      await page.getByLabel('课堂').selectOption('yunshan-8-3');
       await page.getByRole('button', { name: '李子墨' }).click();
     },
     shows: '老师点评',
@@ -146,7 +146,7 @@ const pages: Visit[] = [
     as: student,
     only: 'phone',
     shows: '用户名',
-    opens: ['昵称 李子墨', '地区 还没设置'],
+    opens: ['姓名 李子墨', '地区 还没设置'],
   },
   { at: '/mobile/me/account/phone', as: student, only: 'phone', shows: '还没有绑定手机号' },
   { at: '/mobile/me/account/delete', as: student, only: 'phone', shows: '可能保留的内容' },

@@ -43,12 +43,12 @@ const forms: Form[] = [
     at: '/teaching/wrongbook',
     as: 'teacher',
     open: async (page) => {
-      await page.getByLabel('班级').selectOption('yunshan-8-3');
+      await page.getByLabel('课堂').selectOption('yunshan-8-3');
       await press('李子墨')(page);
     },
     field: (page) => page.getByLabel('写下对这道错题的点评……').first(),
   },
-  { at: '/wrongbook', as: 'student', open: press('创建错题本'), field: labelled('描述（选填）') },
+  { at: '/wrongbook', as: 'student', open: press('创建错题本'), field: labelled('简介（选填）') },
 ];
 
 const question = (page: Page) => page.getByRole('alertdialog', { name: '不保存就离开？' });

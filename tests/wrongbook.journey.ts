@@ -116,7 +116,7 @@ test('a new chat in a wrongbook stands in its list, and others can be read while
   await page.getByRole('button', { name: '开始 AI 对话' }).click();
   const panel = page.getByRole('tabpanel');
   const chats = panel
-    .locator('section', { hasText: '归档对话' })
+    .locator('section', { hasText: '已归档对话' })
     .getByRole('listitem')
     .getByRole('button');
   await expect(chats).toHaveCount(1);

@@ -69,7 +69,7 @@ export function identity(platform: Platform) {
           c,
           403,
           '请输入邮箱验证码完成注册。',
-          'Please sign in or register with an email code.',
+          'Enter the code from your email to finish signing up.',
         );
       }
       const person = await enrol(c, platform, form, { email: requireEmail(c, form.email) });
@@ -161,7 +161,13 @@ export function identity(platform: Platform) {
       const { SHOW_ADMIN_DETAILS, ADMIN_EMAIL } = settings.read('policy');
       const first = people.find({ role: 'admin' });
       const contact = personByEmail(platform, ADMIN_EMAIL) ?? first;
-      if (!SHOW_ADMIN_DETAILS) refuse(c, 403, '您没有权限查看。', 'This contact is not shown.');
+      if (!SHOW_ADMIN_DETAILS)
+        refuse(
+          c,
+          403,
+          '管理员没有公开联系方式，请问学校。',
+          "The administrators' contact is not shown here. Ask your school.",
+        );
       return c.json({ name: contact?.name, email: ADMIN_EMAIL || first?.email });
     })
 

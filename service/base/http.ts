@@ -28,14 +28,19 @@ export function notFound(c: Context): never {
   return refuse(
     c,
     404,
-    '未找到该内容，可能已被删除。',
+    '没有找到这项内容，可能已经删除。',
     'This item was not found. It may have been deleted.',
   );
 }
 
 /** For a request that lacks what it is about. Taking it for empty would wipe what is stored. */
 export function incomplete(c: Context): never {
-  return refuse(c, 400, '请求内容不完整，请重试。', 'This request is incomplete. Try again.');
+  return refuse(
+    c,
+    400,
+    '有内容没有填完整，请检查后重试。',
+    'Something is missing. Check what you entered and try again.',
+  );
 }
 
 export const signedIn: MiddlewareHandler<Visit> = async (c, next) => {

@@ -12,8 +12,8 @@ export const OWN_WORDS = {
     'Shorter and faster, for looking up and checking.',
   ],
   welcome: [
-    '期中复习周开始了：把错题收进**错题本**，系统会提醒你按时复习。',
-    'Midterm review week has begun. Put your mistakes into the **wrongbook**, and you will be reminded to review them in time.',
+    '把做错的题收进**错题本**，到了该复习的时候，它们会出现在“今日复习”里。',
+    "Keep your mistakes in the **wrongbook**. When they are due, they appear under Today's Review.",
   ],
 };
 

@@ -103,13 +103,18 @@ export function ruleFrom(
     refuse(
       c,
       403,
-      '您没有公开发布的权限，可以先设为私有。',
-      'You may not publish. Keep it private.',
+      '你还不能公开发布，可以先设为私有。',
+      'You cannot make this public. Keep it private for now.',
     );
   }
   const isNew = (person: unknown) => !peopleIn(known).includes(person);
   if (peopleIn(given).some(isNew) && !publishing[`share_${kind}`]) {
-    refuse(c, 403, '您没有分享给他人的权限。', 'You may not share this with others.');
+    refuse(
+      c,
+      403,
+      '你还不能分享给别人，请联系管理员。',
+      'You cannot share this yet. Ask an administrator.',
+    );
   }
   return given;
 }

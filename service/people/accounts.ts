@@ -1,7 +1,15 @@
 import { randomUUID } from 'node:crypto';
 import type { Context } from 'hono';
 import { CODE } from '../base/guesses.ts';
-import { type Json, now, refuse, requireShort, textOf, type Visit } from '../base/http.ts';
+import {
+  type Json,
+  now,
+  refuse,
+  requireShort,
+  speaksChinese,
+  textOf,
+  type Visit,
+} from '../base/http.ts';
 import { hashPassword, isAcceptablePassword, isPassword } from '../base/passwords.ts';
 import { markOf, startSession } from '../base/sessions.ts';
 import type { Platform } from '../platform.ts';
@@ -115,7 +123,7 @@ export async function enrol(c: Context, platform: Platform, form: Json, login: P
   requireOpenSignUp(c, platform);
   requirePassword(c, form.password);
   const person = newPerson({
-    name: requireShort(c, 'name', form.name).trim() || '新同学',
+    name: requireShort(c, 'name', form.name).trim() || (speaksChinese(c) ? '新用户' : 'New user'),
     role: platform.settings.read('policy').DEFAULT_USER_ROLE,
     password: await hashPassword(form.password),
     ...login,
@@ -146,8 +154,8 @@ export function requireOpenSignUp(c: Context, { newcomers, settings }: Platform)
     refuse(
       c,
       429,
-      '你所在的网络这一小时注册的人已满，请过一会儿再来，或联系管理员。',
-      'Your network has opened all the accounts it may open in an hour. Try again later, or contact your administrator.',
+      '这一小时从这个网络注册的人太多，请过一会儿再试，或联系管理员。',
+      'Too many accounts were created from this network in the last hour. Try again later, or contact your administrator.',
     );
   }
 }
@@ -213,7 +221,7 @@ export function requirePassword(c: Context, password: unknown): asserts password
   refuse(
     c,
     400,
-    '密码需为 8–20 位，并包含字母和数字。',
+    '密码需要 8 到 20 位，同时包含字母和数字。',
     'Password must be 8-20 characters and include letters and numbers.',
   );
 }

@@ -14,13 +14,16 @@ const REFUSALS: Record<string, [string, string]> = {
     'Your school has suspended your AI chat. Ask your teacher.',
   ],
   graduated: [
-    '你已毕业，可以查看以前的对话。',
-    'You have graduated. You can still read your earlier chats.',
+    '你已毕业，不能再和 AI 对话，以前的对话还能看。',
+    'You have graduated, so you cannot start AI chats. Your earlier chats stay readable.',
   ],
-  alumni: ['校友可以查看以前的对话。', 'Alumni can read their earlier chats.'],
+  alumni: [
+    '校友账号不能再和 AI 对话，以前的对话还能看。',
+    'Alumni cannot start AI chats. Your earlier chats stay readable.',
+  ],
   archived: [
-    '这个学校账号已归档，可以查看以前的对话。',
-    'This school account is archived. Earlier chats can be read.',
+    '这个学校账号已归档，不能再和 AI 对话，以前的对话还能看。',
+    'This school account is archived, so it cannot start AI chats. Your earlier chats stay readable.',
   ],
 };
 

@@ -86,7 +86,7 @@ test('registering waits for the last missing letter, then goes on by itself', as
   await fill('Enter CAPTCHA code', '7K3F');
   await press('Send registration code');
   await enterCode('123456');
-  await fill('Username', 'Lin Yu');
+  await fill('Your name', 'Lin Yu');
   await fill('Password', 'abcd1234');
   await fill('Confirm Password', 'abcd123');
   expect(registerWithEmailCode).not.toHaveBeenCalled();

@@ -67,6 +67,6 @@ test('a knowledge base names its files', async () => {
   } as never);
   const item = { type: 'collection', id: 'k1', name: '物理', created_at: 1797967093 };
   await render(FileItem, { item, modal: true });
-  await page.getByRole('button', { name: '物理 Collection' }).click();
+  await page.getByRole('button', { name: '物理 Knowledge base' }).click();
   await expect.element(page.getByText('浮力.md')).toBeVisible();
 });

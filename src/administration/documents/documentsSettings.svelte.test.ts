@@ -79,7 +79,7 @@ test('the index counts as reset once the service has done it, and no settings go
   const answer = Promise.withResolvers<boolean>();
   vi.mocked(resetVectorStorage).mockReturnValueOnce(answer.promise);
   const screen = await render(AdminDocumentsSettings);
-  await screen.getByRole('button', { name: 'Reset' }).nth(1).click();
+  await screen.getByRole('button', { name: 'Reset' }).click();
   await screen.getByRole('alertdialog').getByRole('button', { name: 'Reset' }).click();
   await expect.poll(() => vi.mocked(resetVectorStorage).mock.calls.length).toBe(1);
   expect(toast.success).not.toHaveBeenCalled();
