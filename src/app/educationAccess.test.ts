@@ -17,7 +17,7 @@ const schoolWhere = (role: string) => [{ school: named, membership: { role }, pe
 const classes = [{ school: named, class: named, membership: { role: 'student' }, permissions: [] }];
 
 const leading = 'hasTeachingManagement canCreateClassroom canManageTeachingContent '.concat(
-  'canSeeTeachingCreationNav canManageAccounts canUseEducationConsole',
+  'canSeeTeachingCreationNav canManageAccounts canUseEducationConsole teaches',
 );
 const learning = 'hasEducationScope canUseSchoolLearning';
 
@@ -30,9 +30,13 @@ test.each<[string, Parameters<typeof getTarnisEducationAccess>, string]>([
     [{ schools: schoolWhere(' principal ') }, null],
     `isPrincipal hasSchoolScope ${learning} ${leading}`,
   ],
-  ['a Principal', [{ schools: schoolWhere('Principal') }, null], `hasSchoolScope ${learning}`],
+  [
+    'a Principal',
+    [{ schools: schoolWhere('Principal') }, null],
+    `hasSchoolScope teaches ${learning}`,
+  ],
   ['a pupil', [{ classes }, { role: 'user' }], `hasClassScope ${learning}`],
-  ['a deputy', [{ delegations: [{}] }, null], `hasDelegationScope ${learning}`],
+  ['a deputy', [{ delegations: [{}] }, null], `hasDelegationScope teaches ${learning}`],
   [
     'a wrapped answer',
     [{ permission_snapshot: { is_super_admin: false, classes } }, null],

@@ -3,6 +3,7 @@ import {
   getMyTarnisPermissions,
   type PermissionAnswer,
   type PermissionSnapshot,
+  type SchoolGrant,
 } from '#api/learning/permissions.ts';
 import type { SessionUser } from '#api/session.ts';
 import { user } from '#app/stores.ts';
@@ -21,6 +22,8 @@ export interface EducationAccess {
   canUseEducationConsole: boolean;
   canCreateClassroom: boolean;
   canUseSchoolLearning: boolean;
+  /** Has students, and isn't only one. */
+  teaches: boolean;
   canManageTeachingContent: boolean;
   canSeeTeachingCreationNav: boolean;
 }
@@ -40,6 +43,7 @@ export function getTarnisEducationAccess(permissions: Permissions, person: Perso
   const schools = snapshot.schools ?? [];
   const isPrincipal = schools.some(({ membership }) => membership?.role?.trim() === 'principal');
   const leads = isAdmin || isPrincipal;
+  const places = [...schools, ...(snapshot.classes ?? [])];
   const hasSchoolScope = schools.length > 0;
   const hasClassScope = Boolean(snapshot.classes?.length);
   const hasDelegationScope = Boolean(snapshot.delegations?.length);
@@ -57,6 +61,7 @@ export function getTarnisEducationAccess(permissions: Permissions, person: Perso
     canUseEducationConsole: leads || granted?.can_use_console === true,
     canCreateClassroom: leads,
     canUseSchoolLearning: hasEducationScope,
+    teaches: leads || hasDelegationScope || places.some(isStaff),
     canManageTeachingContent: leads,
     canSeeTeachingCreationNav: leads,
   } satisfies EducationAccess;
@@ -64,6 +69,9 @@ export function getTarnisEducationAccess(permissions: Permissions, person: Perso
 
 export const canUseEducationConsole = (permissions: Permissions, person: Person) =>
   getTarnisEducationAccess(permissions, person).canUseEducationConsole;
+
+const isStaff = ({ membership }: Pick<SchoolGrant, 'membership'>) =>
+  !['student', 'alumni'].includes(membership?.role);
 
 function snapshotIn(permissions: Permissions): PermissionSnapshot {
   const inner = permissions?.permission_snapshot;

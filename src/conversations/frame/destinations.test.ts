@@ -45,7 +45,7 @@ const more = '/community /knowledge /projects /practice /learning-report';
 type Row = [...Parameters<typeof enter>, first: string, second: string, family: string];
 
 test.each<[string, ...Row]>([
-  ['a pupil', {}, { classes: [class_] }, 0, 'wrongbook', `classroom wrongbook-review ${own}`, ''],
+  ['a pupil', {}, { classes: [class_] }, 0, 'wrongbook', `classroom ${own}`, ''],
   ['someone whose rights can’t be read', {}, null, null, 'wrongbook', own, 'family'],
   [
     'a principal who may use knowledge bases',

@@ -68,7 +68,7 @@ export const DESTINATIONS = {
     label: textKey('Wrongbook review'),
     icon: MessageIcon,
     tone: 'warm',
-    isFor: ({ education }) => education.canUseSchoolLearning,
+    isFor: ({ education }) => education.teaches,
   },
   knowledge: {
     href: '/knowledge',
