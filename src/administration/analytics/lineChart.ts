@@ -1,5 +1,6 @@
 import type { DailyUsagePoint } from '#api/insights.ts';
 import type { ChartPeriod } from '#administration/analytics/usageFigures.svelte.ts';
+import { formatDay } from '#components/common/dates.ts';
 
 /** The drawing is 1000 units wide, however wide the page is. */
 export const WIDTH = 1000;
@@ -80,10 +81,10 @@ export function formatAxisDate(point: DailyUsagePoint, period: ChartPeriod, loca
 }
 
 export function formatPointDate(point: DailyUsagePoint, locale: string) {
-  const style: Intl.DateTimeFormatOptions = isHour(point)
-    ? { month: 'short', day: 'numeric', hour: 'numeric' }
-    : { month: 'short', day: 'numeric', year: 'numeric' };
-  return dateOf(point)?.toLocaleString(locale, style) ?? '';
+  const date = dateOf(point);
+  if (!isHour(point)) return formatDay(date, locale, 'numeric');
+  const style = { month: 'short', day: 'numeric', hour: 'numeric' } as const;
+  return date?.toLocaleString(locale, style) ?? '';
 }
 
 /** The busiest models of a point, with their share of all in percent. */

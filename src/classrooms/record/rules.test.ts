@@ -3,6 +3,7 @@ import {
   formatRatioPercent,
   matchesActivityFilter,
   parseMemberIdentifier,
+  sortedCountEntries,
   taskScopeOf,
   toUnixSeconds,
 } from '#classrooms/record/rules.ts';
@@ -33,6 +34,14 @@ test('a student passes the filters of their last activity', () => {
     ['inactive_30d', ''],
     ['no_activity', ''],
   ]);
+});
+
+test('homework is counted once, under whichever of its two names it came', () => {
+  expect(sortedCountEntries({ exam: 2, homework: 1, assignment: 2 })).toEqual([
+    ['assignment', 3],
+    ['exam', 2],
+  ]);
+  expect(sortedCountEntries({ homework: 1 })).toEqual([['assignment', 1]]);
 });
 
 test('figures and tasks of older services are read as they are meant', () => {

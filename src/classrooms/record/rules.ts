@@ -63,8 +63,14 @@ export const memberContact = ({ phone_masked, email }: Somebody) => phone_masked
 export const memberDisplayName = (member: Somebody) =>
   member.name || memberContact(member) || member.user_id || '-';
 
-export const sortedCountEntries = (counts: Record<string, number> = {}) =>
-  Object.entries(counts).toSorted(([, one], [, other]) => Number(other) - Number(one));
+/** Homework is counted under two names; people read one. */
+export const asOneHomework = ({ homework = 0, ...counts }: Record<string, number> = {}) =>
+  homework ? { ...counts, assignment: homework + (counts.assignment ?? 0) } : counts;
+
+export const sortedCountEntries = (counts?: Record<string, number>) =>
+  Object.entries(asOneHomework(counts)).toSorted(
+    ([, one], [, other]) => Number(other) - Number(one),
+  );
 export const joinCountEntries = (record: Record<string, unknown> = {}) =>
   Object.entries(record)
     .map(([key, value]) => `${key}: ${value}`)

@@ -55,7 +55,7 @@ test.each([
     new Date(2025, 11, 10, 9),
     '2025 年 12 月 10 日',
     'Dec 10, 2025',
-    '2025 年 12 月 10 日 9:00',
+    '2025 年 12 月 10 日 09:00',
     'Dec 10, 2025, 9:00 AM',
   ],
 ])('%s is written as its readers write it', (date, ...texts) => {

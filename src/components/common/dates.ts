@@ -64,7 +64,8 @@ export const formatMoment = (value: DateValue, locale?: string) =>
     year: yearOf(value),
     month: 'short',
     day: 'numeric',
-    hour: 'numeric',
+    // As the short time has it: 09:05, 9:05 AM.
+    hour: locale?.startsWith('zh') ? '2-digit' : 'numeric',
     minute: '2-digit',
   });
 
