@@ -7,10 +7,14 @@ import { findBrowser } from './tools/browser.ts';
 import { chunks } from './tools/chunks.ts';
 import { emojis } from './tools/emojis.ts';
 import { exportFonts } from './tools/exportFonts.ts';
+import { OLDEST } from './tools/former/oldest.ts';
 import { gallery } from './tools/gallery.ts';
 import { plainIcons } from './tools/plainIcons.ts';
 import { lazyInBrowserOnly, startup } from './tools/startup.ts';
 import { texts } from './tools/texts.ts';
+
+/** The same client is built twice: the second time for browsers of former years (`tools/former/`). */
+const isFormer = Boolean(process.env.TARNIS_FORMER);
 
 const servicePort = Number(process.env.TARNIS_SERVICE_PORT ?? 4180);
 
@@ -26,9 +30,14 @@ export default defineConfig({
     lazyInBrowserOnly(),
     tailwindcss(),
     sveltekit({
-      appDir: '_tarnis',
+      appDir: isFormer ? '_tarnis/former' : '_tarnis',
+      outDir: isFormer ? '.svelte-kit/former' : '.svelte-kit',
       files: { assets: 'public' },
-      adapter: adapter({ fallback: 'index.html', precompress: true }),
+      adapter: adapter({
+        pages: isFormer ? '.svelte-kit/former/pages' : 'build',
+        fallback: 'index.html',
+        precompress: !isFormer,
+      }),
       // The page rendered ahead also answers with a slash behind its address.
       paths: { relative: false },
     }),
@@ -40,6 +49,10 @@ export default defineConfig({
     chunkSizeWarningLimit: 4000,
     // On a slow machine it would tell everybody who starts Tarnis which plugins took long.
     rolldownOptions: { checks: { bundlerTimings: false } },
+    // Styles are translated afterwards.
+    ...(isFormer
+      ? { target: Object.entries(OLDEST).map((one) => one.join('')), cssTarget: 'chrome120' }
+      : {}),
   },
   // Packages behind a lazy import are prepared at the start too: found later, they reload the page.
   // Tests prepare them anew each time, since a reload breaks the test that runs.

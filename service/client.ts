@@ -33,7 +33,7 @@ export function client(folder: string) {
 /** How long browsers keep a file without asking for it again. */
 function keepingOf(file: string) {
   // Another content has another name.
-  if (file.startsWith(join('_tarnis', 'immutable'))) {
+  if (/^_tarnis.(former.)?immutable/.test(file)) {
     return `public, max-age=${DAY * 365}, immutable`;
   }
   const isPictureOrTypeface = /\.(svg|png|ico|woff2?|ttf)(\.\w+)?$/.test(file);

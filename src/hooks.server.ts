@@ -7,8 +7,11 @@ const STYLESHEET = /<link [^>]*rel="stylesheet"[^>]*>\s*/g;
 
 const DEFAULT_TITLE = '<title>Tarnis</title>';
 
+/** Whether this is the build for browsers of former years. */
+const isFormer = Boolean(process.env.TARNIS_FORMER);
+
 /** What the build has written. */
-const MANIFEST = '.svelte-kit/output/client/.vite/manifest.json';
+const MANIFEST = `.svelte-kit/${isFormer ? 'former/' : ''}output/client/.vite/manifest.json`;
 
 interface BuiltFile {
   file: string;
@@ -68,6 +71,7 @@ function assemble(html: string, isRendered: boolean) {
   const filled: Record<string, string> = {
     ...parts,
     stylesheets,
+    ...(isFormer ? { former: '' } : {}),
     ...(isRendered ? { typeface: '', letters: '' } : {}),
   };
   const hasOwnTitle = head.lastIndexOf('<title>') > head.indexOf(DEFAULT_TITLE);

@@ -13,3 +13,10 @@ export async function buildWhenNeeded() {
   const code = await run('vite', ['build', '--logLevel', 'warn'], { quiet: true });
   if (code) throw new Error('The client could not be built.');
 }
+
+/** Adds the client for browsers of former years, in a process of its own, unless today's has it beside it. */
+export async function buildFormerWhenNeeded() {
+  if (existsSync('build/_tarnis/former/page.js')) return;
+  if (await run('node', ['tools/former/build.ts'], { quiet: true }))
+    throw new Error('The client for browsers of former years could not be built.');
+}

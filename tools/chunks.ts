@@ -90,6 +90,8 @@ export function chunks(): Plugin {
         ? { build: { rolldownOptions: { output: { codeSplitting: { groups } } } } }
         : undefined,
     generateBundle(_options, bundle) {
+      // In the words of former years everything is longer.
+      if (process.env.TARNIS_FORMER) return;
       for (const file of Object.values(bundle)) {
         const largest = file.type === 'chunk' && LARGEST[file.name as Stage];
         if (!largest || file.code.length < largest * 1000) continue;

@@ -79,6 +79,7 @@ if (!process.env.VITE_SERVICE_ORIGIN)
   throw new Error('Name the service in VITE_SERVICE_ORIGIN: a phone has none of its own');
 
 await command('vite', 'build', '--logLevel', 'warn');
+await command('node', 'tools/former/build.ts');
 if (!existsSync(platform)) {
   await command('cap', 'add', platform);
   COMPLETE[platform]();

@@ -1,5 +1,8 @@
 /** `npm start`: the whole of Tarnis on one address. */
-import { buildWhenNeeded } from './build.ts';
+import { buildFormerWhenNeeded, buildWhenNeeded } from './build.ts';
 
 await buildWhenNeeded();
 await import('../service/main.ts');
+
+// Nobody waits for the client of old phones.
+buildFormerWhenNeeded().catch(({ message }: Error) => console.error(message));

@@ -3,7 +3,7 @@
  * the built client, which have all cores to themselves.
  */
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
-import { buildWhenNeeded } from './build.ts';
+import { buildFormerWhenNeeded, buildWhenNeeded } from './build.ts';
 import { checks, prepareTypes, runChecks } from './check.ts';
 import { installBrowser } from './installBrowser.ts';
 import { run } from './run.ts';
@@ -39,10 +39,12 @@ const runUnitTests = () =>
 const [failedChecks, unitCode, isBuilt] = await Promise.all([
   runChecks(),
   runUnitTests(),
-  buildWhenNeeded().then(
-    () => true,
-    () => false,
-  ),
+  buildWhenNeeded()
+    .then(buildFormerWhenNeeded)
+    .then(
+      () => true,
+      () => false,
+    ),
 ]);
 failed += failedChecks.length;
 passed += Object.keys(checks).length - failedChecks.length;

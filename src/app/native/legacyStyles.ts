@@ -23,7 +23,7 @@ function hasFlexGap(): boolean {
 }
 
 /** Tells the styles what an old phone's web view can't do. */
-export function markLegacyStyleSupport() {
+export function applyLegacyStyleSupport() {
   const { classList } = document.documentElement;
   if (!hasFlexGap()) classList.add('tn-legacy-flex-gap');
   if (!CONDITIONS.every(supports)) classList.add('tn-legacy-css');

@@ -7,7 +7,7 @@ import {
   setNativePreference,
 } from '#app/native/bridge.ts';
 import { restoreNativeLearningMode } from '#app/native/learningMode.ts';
-import { markLegacyStyleSupport } from '#app/native/legacyStyles.ts';
+import { applyLegacyStyleSupport } from '#app/native/legacyStyles.ts';
 import { getNativePlatform, isNativeShell } from '#app/native/platform.ts';
 import { watchNativeSafeArea } from '#app/native/safeArea.ts';
 import { KEYBOARD_OPEN, followNativeKeyboard } from '#app/native/shellKeyboard.ts';
@@ -173,7 +173,7 @@ export async function initializeNativeShell(): Promise<() => void> {
 
   root().classList.add(...SHELL);
   root().dataset.nativePlatform = getNativePlatform();
-  markLegacyStyleSupport();
+  applyLegacyStyleSupport();
   keep(watchNativeSafeArea());
   if (!isTerminal()) for (const step of STEPS) step(keep).catch(() => {});
 

@@ -1,0 +1,242 @@
+import { spawn, type ChildProcess } from 'node:child_process';
+import {
+  existsSync,
+  globSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { brotliDecompressSync } from 'node:zlib';
+import { expect } from '@playwright/test';
+
+const PACKAGES = { 69: 'chrome-aws-lambda', 110: '@sparticuz/chromium' };
+export type Version = keyof typeof PACKAGES;
+
+const MODULES = resolve(import.meta.dirname, '../node_modules');
+
+/** Unpacks a browser when it is first wanted. */
+function unpack(version: Version) {
+  const file = join(MODULES, '.cache/formerBrowsers', `chromium-${version}`);
+  if (existsSync(file)) return file;
+  const [packed] = globSync(join(MODULES, PACKAGES[version], 'bin/chromium*.br'));
+  mkdirSync(join(file, '..'), { recursive: true });
+  // Another run may want it at the same time.
+  const half = `${file}.${process.pid}`;
+  writeFileSync(half, brotliDecompressSync(readFileSync(packed)), { mode: 0o755 });
+  renameSync(half, file);
+  return file;
+}
+
+/** Finds what is on the page, in the words of 2018. */
+const FIND = `(function (selector, name) {
+  return [].filter.call(document.querySelectorAll(selector), function (one) {
+    return one.offsetWidth && (one.innerText + ' ' + one.getAttribute('aria-label')).indexOf(name) >= 0;
+  });
+})`;
+
+/** What such a browser tells: the few fields that are read here. */
+interface RemoteObject {
+  value?: unknown;
+  description?: string;
+}
+interface Result {
+  result: RemoteObject;
+  exceptionDetails?: object;
+  body: string;
+  data: string;
+}
+interface Answer {
+  result: Result;
+  error?: { message: string };
+}
+interface Message extends Answer {
+  id?: number;
+  method?: string;
+  params?: {
+    type?: string;
+    args?: RemoteObject[];
+    requestId?: string;
+    response?: { url: string };
+    exceptionDetails?: { text: string; exception?: RemoteObject };
+  };
+}
+
+/** A Chromium of former years with one page. Today's drivers refuse it, so it is steered over the plain protocol. */
+export class FormerBrowser {
+  /** What went wrong in the page. */
+  errors: string[] = [];
+  #home = mkdtempSync(join(tmpdir(), 'former-'));
+  #process: ChildProcess;
+  #wire!: WebSocket;
+  #responses = new Map<string, string>();
+  #answers: ((answer: Answer) => void)[] = [];
+
+  private constructor(version: Version) {
+    this.#process = spawn(
+      unpack(version),
+      [
+        '--headless',
+        '--no-sandbox',
+        '--disable-gpu',
+        '--disable-dev-shm-usage',
+        '--single-process',
+        '--no-zygote',
+        '--lang=zh-CN',
+        '--remote-debugging-port=0',
+        `--user-data-dir=${this.#home}`,
+        'about:blank',
+      ],
+      { stdio: ['ignore', 'ignore', 'pipe'] },
+    );
+  }
+
+  static async start(version: Version) {
+    const browser = new FormerBrowser(version);
+    await browser.#connect();
+    return browser;
+  }
+
+  async #connect() {
+    const port = await new Promise<string>((done, fail) => {
+      let said = '';
+      this.#process.once('exit', () => fail(new Error(`The browser did not start: ${said}`)));
+      this.#process.stderr!.on('data', (piece) => {
+        said += piece;
+        const found = /DevTools listening on ws:\/\/[^:]+:(\d+)/.exec(said);
+        if (found) done(found[1]);
+      });
+    });
+    const pages = await fetch(`http://127.0.0.1:${port}/json/list`).then((answer) => answer.json());
+    const { webSocketDebuggerUrl } = pages.find(({ type }: { type: string }) => type === 'page');
+    this.#wire = new WebSocket(webSocketDebuggerUrl);
+    await new Promise((done) => (this.#wire.onopen = done));
+    this.#wire.onmessage = ({ data }) => this.#hear(JSON.parse(data));
+    await this.send('Runtime.enable');
+    await this.send('Page.enable');
+    await this.send('Network.enable');
+    // Somebody who reads Chinese and has been shown around.
+    await this.send('Page.addScriptToEvaluateOnNewDocument', {
+      source: `localStorage.setItem('tn.locale', 'zh-CN'); localStorage.setItem('tarnis.tour.done', '1');`,
+    });
+    await this.send('Emulation.setDeviceMetricsOverride', {
+      width: 412,
+      height: 800,
+      deviceScaleFactor: 1,
+      mobile: false,
+    });
+  }
+
+  #hear({ id, method, params = {}, ...answer }: Message) {
+    if (id !== undefined) this.#answers[id](answer);
+    const { response, requestId, exceptionDetails } = params;
+    if (response?.url && requestId) this.#responses.set(response.url, requestId);
+    const said = method === 'Runtime.consoleAPICalled' && params.type === 'error' && params.args;
+    for (const { description, value } of said || []) this.errors.push(description ?? String(value));
+    if (method === 'Runtime.exceptionThrown' && exceptionDetails)
+      this.errors.push(exceptionDetails.exception?.description ?? exceptionDetails.text);
+  }
+
+  async send(method: string, params = {}) {
+    const { result, error } = await new Promise<Answer>((done) => {
+      const id = this.#answers.push(done) - 1;
+      this.#wire.send(JSON.stringify({ id, method, params }));
+    });
+    if (error) throw new Error(`${method}: ${error.message}`);
+    return result;
+  }
+
+  async evaluate<Value>(expression: string): Promise<Value> {
+    const { result, exceptionDetails } = await this.send('Runtime.evaluate', {
+      expression,
+      returnByValue: true,
+      awaitPromise: true,
+    });
+    if (exceptionDetails) throw new Error(result.description);
+    return result.value as Value;
+  }
+
+  /** What the service has answered last at an address that ends so. */
+  async answerTo(end: string) {
+    const find = () => [...this.#responses].find(([url]) => url.endsWith(end))?.[1];
+    await expect.poll(find).toBeDefined();
+    const requestId = find();
+    return JSON.parse((await this.send('Network.getResponseBody', { requestId })).body);
+  }
+
+  async open(address: string) {
+    await this.send('Page.navigate', { url: address });
+  }
+
+  /** Waits until the page shows a text. */
+  async sees(text: string) {
+    await expect
+      .poll(() => this.evaluate<string>('document.body ? document.body.innerText : ""'))
+      .toContain(text);
+  }
+
+  /** How many such elements there are, by selector and the text or name they have. */
+  count(selector: string, name = '') {
+    return this.evaluate<number>(
+      `${FIND}(${JSON.stringify(selector)}, ${JSON.stringify(name)}).length`,
+    );
+  }
+
+  /** Touches what a finger would hit there: an element by its selector, or by the text or name it has. */
+  async click(selector: string, name = '') {
+    const find = `(function (one) {
+      if (!one) return 'not there';
+      one.scrollIntoView({ block: 'center' });
+      var box = one.getBoundingClientRect();
+      var x = box.left + box.width / 2, y = box.top + box.height / 2;
+      var hit = document.elementFromPoint(x, y);
+      return one.contains(hit) ? { x: x, y: y } : 'covered by ' + (hit && hit.outerHTML.slice(0, 200));
+    })(${FIND}(${JSON.stringify(selector)}, ${JSON.stringify(name)})[0])`;
+    let place: unknown;
+    // What moves can't be hit.
+    await expect
+      .poll(async () => {
+        const before = JSON.stringify(place);
+        place = await this.evaluate(find);
+        return before === JSON.stringify(place) ? place : 'moves';
+      })
+      .toHaveProperty('x');
+    for (const type of ['mousePressed', 'mouseReleased'])
+      await this.send('Input.dispatchMouseEvent', {
+        type,
+        ...(place as object),
+        button: 'left',
+        clickCount: 1,
+      });
+  }
+
+  /** Writes into a field. */
+  async write(selector: string, text: string) {
+    await expect(async () => {
+      await this.click(selector);
+      const hasFocus = `document.activeElement.matches(${JSON.stringify(selector)})`;
+      expect(await this.evaluate(hasFocus)).toBe(true);
+    }).toPass();
+    await this.evaluate(`document.execCommand('insertText', false, ${JSON.stringify(text)})`);
+  }
+
+  async enter() {
+    const key = { key: 'Enter', code: 'Enter', windowsVirtualKeyCode: 13, text: '\r' };
+    await this.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key });
+    await this.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
+  }
+
+  async picture() {
+    return Buffer.from((await this.send('Page.captureScreenshot')).data, 'base64');
+  }
+
+  stop() {
+    this.#wire?.close();
+    this.#process.kill('SIGKILL');
+    rmSync(this.#home, { recursive: true, force: true, maxRetries: 5 });
+  }
+}
