@@ -54,6 +54,8 @@ export function translateSelector(selector: string) {
   const plain = replaceCalls(selector, /:not\(/, (list) =>
     list
       .flatMap(expand)
+      // Who stands within something could not be left out.
+      .filter((one) => !/[\s>+~]/.test(one.replace(/\[.*?\]/g, '')))
       .map((one) => `:not(${one})`)
       .join(''),
   );

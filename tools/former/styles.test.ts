@@ -6,6 +6,7 @@ test.each([
   ['input:not([a], [b]), textarea', 'input:not([a]):not([b]), textarea'],
   [':is(a, button):is(:hover, .on)', 'a:hover, a.on, button:hover, button.on'],
   ['.card:where(section, .open) > p', 'section.card > p, .card.open > p'],
+  ['a:not([inert]):not([inert] *)', 'a:not([inert])'],
   ['.a:not(:is(.b, .c)) :focus-visible', '.a:not(.b):not(.c) .focus-visible'],
 ])('%s is looked for as %s', (today, former) => expect(translateSelector(today)).toBe(former));
 

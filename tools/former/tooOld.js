@@ -15,7 +15,9 @@
       '这个浏览器太旧，打不开 Tarnis。请更新浏览器或系统，也可以换一台设备。',
       'This browser is too old for Tarnis. Please update it or its system, or use another device.',
     ].forEach(function (text) {
-      box.appendChild(document.createElement('p')).textContent = text;
+      var line = box.appendChild(document.createElement('p'));
+      line.style.margin = '0 0 16px';
+      line.textContent = text;
     });
     root.appendChild(box);
   }
