@@ -121,7 +121,7 @@ test('a file of people is read before it changes anything', async () => {
     `${path}/preview`,
     { csv_text },
   );
-  expect(preview.rows.map(({ status }) => status)).toEqual(['pending_invite', 'ready', 'error']);
+  expect(preview.rows.map(({ status }) => status)).toEqual(['pending_invite', 'waiting', 'error']);
   const members = async () =>
     (await teacher.read<Workspace>('GET', '/learning/classrooms/math-club')).members.length;
   const before = await members();

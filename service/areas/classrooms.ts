@@ -308,7 +308,13 @@ export function classrooms(platform: Platform) {
     .post('/:id/students/import/preview', async (c) => {
       const { csv_text } = await bodyOf(c);
       const room = whileOpen(c, managed(c));
-      const rows = await readRoster(platform, room, textOf(csv_text), speaksChinese(c));
+      const rows = await readRoster(
+        platform,
+        c.var.person,
+        room,
+        textOf(csv_text),
+        speaksChinese(c),
+      );
       rosterImports.deleteAll({ owner: c.var.person.id });
       const job = rosterImports.put({
         id: randomUUID(),

@@ -61,7 +61,21 @@ export function admit(
   });
 }
 
-/** The same for a classroom. Answers whether they are in it now. */
+/** The same for a classroom: who is there already goes on as something else, but no colleague becomes a pupil. */
+export function mustAgreeIn(
+  platform: Platform,
+  actor: Person,
+  { school_id, school_class_id: class_id }: Classroom,
+  user_id: string,
+  role: ClassroomRole,
+  held: ClassroomRole | null,
+) {
+  const isDemoted = held !== 'student' && role === 'student';
+  const stays = held !== null && !isDemoted;
+  return !stays && mustAgree(platform, actor, { school_id, class_id, user_id, role });
+}
+
+/** Gives somebody a part in a classroom, or asks them first. Answers whether they have it now. */
 export function seat(
   platform: Platform,
   actor: Person,
@@ -70,11 +84,9 @@ export function seat(
   role: ClassroomRole,
   held = roleIn(platform, person, room),
 ) {
-  const { id: classroom_id, school_id, school_class_id: class_id } = room;
+  const classroom_id = room.id;
   const user_id = person.id;
-  const isDemoted = held !== 'student' && role === 'student';
-  const stays = held !== null && !isDemoted;
-  if (!stays && mustAgree(platform, actor, { school_id, class_id, user_id, role })) {
+  if (mustAgreeIn(platform, actor, room, user_id, role, held)) {
     invite(platform, actor, { classroom_id, user_id, role });
     return false;
   }

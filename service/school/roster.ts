@@ -5,7 +5,7 @@ import { maskPhone, personByEmail, personByPhone } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { Classroom, ClassroomRole, Person, RosterImport } from '../records.ts';
 import { participantsOf } from './classrooms.ts';
-import { invite, seat } from './invitations.ts';
+import { invite, mustAgreeIn, seat } from './invitations.ts';
 
 const LONGEST_ROSTER = 2000;
 export const ROLES: ClassroomRole[] = ['student', 'teacher', 'assistant', 'observer'];
@@ -39,6 +39,7 @@ export const findPerson = (platform: Platform, { email = '', phone = '' }) =>
 /** What each row of a file would do. Nothing happens yet. */
 export async function readRoster(
   platform: Platform,
+  actor: Person,
   room: Classroom,
   text: string,
   isChinese: boolean,
@@ -89,7 +90,11 @@ export async function readRoster(
         ? { ...row, status: 'pending_invite', message: '' }
         : fail('这个手机号还没有注册。', 'This phone number is not registered.');
     }
-    const status = roles.has(person.id) ? 'exists' : 'ready';
+    const held = roles.get(person.id) ?? null;
+    const isAsked =
+      held !== 'owner' &&
+      mustAgreeIn(platform, actor, room, person.id, role as ClassroomRole, held);
+    const status = isAsked ? 'waiting' : held ? 'exists' : 'ready';
     return { ...row, name: name || person.name, user_id: person.id, status, message: '' };
   });
 }
@@ -110,7 +115,7 @@ export async function takeRoster(
     else if (person) {
       const held = roles.get(person.id) ?? null;
       const isIn = held === 'owner' || seat(platform, actor, room, person, role, held);
-      taken.push({ ...row, status: isIn ? 'imported' : 'pending_invite' });
+      taken.push({ ...row, status: isIn ? 'imported' : 'waiting' });
     } else {
       const email = textOf(row.email).toLowerCase();
       invite(platform, actor, { classroom_id: room.id, user_id: '', email, role });

@@ -202,7 +202,7 @@ export class SchoolMembers {
       this.imported = undefined;
       this.imported = await previewTarnisPermissionStudentImport(schoolId, classId, this.#list());
     };
-    await this.actions.run('import', preview, textKey('The list could not be read. Try again.'));
+    await this.actions.run('preview', preview, textKey('The list could not be read. Try again.'));
   }
 
   async commitImport() {

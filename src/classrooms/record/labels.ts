@@ -72,6 +72,7 @@ const IMPORT_STATES: Words = textKeys({
   exists: 'Will update',
   imported: 'Imported',
   pending_invite: 'Pending invite',
+  waiting: 'Has not agreed yet',
   error: 'Error',
 });
 const IMPORT_NOTES: Words = textKeys({
@@ -79,6 +80,7 @@ const IMPORT_NOTES: Words = textKeys({
   exists: 'Registered user',
   imported: 'Registered user',
   pending_invite: 'Pending email invite',
+  waiting: 'Registered user',
 });
 
 /** A word that no table knows is shown as it is. */
@@ -131,6 +133,7 @@ export const countRiskTone = (count = 0): Tone => getRiskTone(count > 0 ? 'high'
 const IMPORT_TONES: Record<string, ReturnType<typeof getStatusTone>> = {
   error: 'error',
   pending_invite: 'warning',
+  waiting: 'warning',
   exists: 'success',
   ready: 'success',
   imported: 'success',
