@@ -40,7 +40,7 @@ function pageCode() {
   const links = [
     ...code.map(({ file }) => `<link rel="modulepreload" href="/${file}">`),
     ...stages.flatMap(({ css = [] }) =>
-      css.map((file) => `<link rel="preload" as="style" href="/${file}">`),
+      css.map((file) => `<link rel="preload" as="style" crossorigin href="/${file}">`),
     ),
   ];
   const [desk, messages] = ['desk', 'messages'].map((stage) =>

@@ -4,7 +4,11 @@
   function preload(file, isStyle) {
     var link = document.createElement('link');
     link.rel = isStyle ? 'preload' : 'modulepreload';
-    if (isStyle) link.as = 'style';
+    if (isStyle) {
+      link.as = 'style';
+      // As the bundler asks for it: the browser would load it twice otherwise.
+      link.crossOrigin = '';
+    }
     link.href = file;
     document.head.appendChild(link);
   }
