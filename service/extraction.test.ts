@@ -95,7 +95,7 @@ test('chats are read for mistakes; known ones are named, and only what is confir
   expect((await teacher.send('GET', `${path}/${job_id}`)).status).toBe(404);
 });
 
-test('a photo of a paper gives the mistakes that are written there; one without words is refused', async () => {
+test('a photo of a paper gives the mistakes that are written there; others are refused, each for its reason', async () => {
   const extract = async (picture: Uint8Array<ArrayBuffer>) => {
     const form = new FormData();
     form.set('file', new File([picture], '卷子.png', { type: 'image/png' }));
@@ -109,7 +109,16 @@ test('a photo of a paper gives the mistakes that are written there; one without 
     { question: '解方程3x+5=20', student_answer: 'x=3', correct_answer: 'x=5' },
   ]);
   const wall = sharp({ create: { width: 300, height: 200, channels: 3, background: '#4a7' } });
-  expect((await extract(new Uint8Array(await wall.png().toBuffer()))).status).toBe(422);
+  const refusals = [
+    [await wall.png().toBuffer(), '没有找到'],
+    [paper.subarray(0, 20), '打不开'],
+    [await wall.resize(9000, 9000).png().toBuffer(), '打不开'],
+  ] as const;
+  for (const [picture, why] of refusals) {
+    const answer = await extract(new Uint8Array(picture));
+    expect(answer.status).toBe(422);
+    expect(await answer.text()).toContain(why);
+  }
 });
 
 test('a file gives its mistakes once', async () => {

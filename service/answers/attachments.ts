@@ -1,5 +1,5 @@
 import { isRecord, type Json, textOf } from '../base/http.ts';
-import { textInPicture } from '../base/fileText.ts';
+import { type NoText, textInPicture } from '../base/fileText.ts';
 import { passagesAbout } from '../base/passages.ts';
 import { mayUse, mayUseFile } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
@@ -113,12 +113,14 @@ export function pictureFor({ resources, contents }: Platform, question: Question
   return `data:${stored.meta.content_type};base64,${bytes.toString('base64')}`;
 }
 
-/** What is written in the pictures of the newest message. */
-export function textsInPictures(platform: Platform, question: Question): Promise<string[]> {
+/** What is written in the pictures of the newest message, or why nobody knows. */
+export function textsInPictures(platform: Platform, question: Question) {
   const asked = question.messages.findLast(({ role }) => role === 'user');
   const read = (address: string) => {
     const [, data = ''] = pictureFor(platform, question, address).split(';base64,');
-    return textInPicture(Buffer.from(data, 'base64'));
+    return textInPicture(question.person.id, Buffer.from(data, 'base64')).catch(
+      (why: NoText) => why,
+    );
   };
   return Promise.all((asked?.images ?? []).map(read));
 }

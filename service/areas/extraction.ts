@@ -35,6 +35,11 @@ export function extraction(platform: Platform) {
       'No mistake with its right answer was found. Add your answer and the right one, or choose another model.',
     );
 
+  const sayWhy =
+    (c: Context) =>
+    ({ chinese, english }: NoText): never =>
+      refuse(c, 422, chinese, english);
+
   /** Files what was found, and tells what was there already. */
   const keep = (
     c: Context<Visit>,
@@ -66,10 +71,7 @@ export function extraction(platform: Platform) {
       const notebook = named(c);
       const { id, filename, meta, data } = fileOf(c);
       const bytes = contents.get(id) ?? new Uint8Array();
-      const read = () =>
-        textIn(filename, meta.content_type, bytes).catch(({ chinese, english }: NoText) =>
-          refuse(c, 422, chinese, english),
-        );
+      const read = () => textIn(filename, meta.content_type, bytes).catch(sayWhy(c));
       const text = textOf(data.content) || textOf(await read());
       if (!data.content) resources.change(id, { data: { status: 'completed', content: text } });
       const found = await readText(platform, c, notebook, text, textOf(model_id));
@@ -83,9 +85,10 @@ export function extraction(platform: Platform) {
       const model = await modelFor(platform, c.var.person, textOf(model_id));
       const address = () =>
         `data:${meta.content_type};base64,${Buffer.from(bytes).toString('base64')}`;
+      const written = () => textInPicture(c.var.person.id, bytes).catch(sayWhy(c));
       const found = model
         ? await readPicture(platform, c, model, address())
-        : await readText(platform, c, notebook, await textInPicture(bytes), textOf(model_id));
+        : await readText(platform, c, notebook, await written(), textOf(model_id));
       const most = Math.min(50, Math.max(1, Math.round(Number(count)) || 10));
       return keep(c, notebook, found.slice(0, most), { source: 'image_file' }, id);
     })

@@ -28,6 +28,8 @@ const NO_READERS: [RegExp, string, string][] = [
 
 const MAX_TEXT = 32 * 2 ** 20;
 const MAX_TIME = 60_000;
+/** How the reader of pictures ends when it was given none that it can open. */
+export const NO_PICTURE = 65;
 
 /** Why a file gives no text, in words for whoever has sent it. */
 export class NoText extends Error {
@@ -77,20 +79,32 @@ async function readText(name: string, bytes: Uint8Array) {
   );
 }
 
-/** What is written in a picture; nothing where none can be read. */
-export async function textInPicture(bytes?: Uint8Array): Promise<string> {
-  if (!bytes?.length) return '';
-  return readDocument('picture', bytes).catch((failure) => {
-    console.warn('A picture could not be read.', failure);
-    return '';
-  });
+/** What is written in a picture. Rejects with a `NoText` where it can't be opened, or nothing here can read. */
+export async function textInPicture(whose: string, bytes: Uint8Array): Promise<string> {
+  const end = await pictures.take(whose);
+  return runReader('picture', bytes)
+    .catch((failure) => {
+      if (failure.code === NO_PICTURE) {
+        throw new NoText(
+          '这张图片打不开，它可能已损坏或太大。请换一张图片。',
+          'This picture cannot be opened. It may be damaged or too large. Choose another one.',
+        );
+      }
+      console.error('The reader of pictures has failed.', failure);
+      throw new NoText(
+        '现在读不了图片里的文字，请改为输入文字。',
+        'Text in pictures cannot be read right now. Type it instead.',
+      );
+    })
+    .finally(end);
 }
 
-/** Two are read at a time, however many arrive. */
-const readers = new Turns({ atOnce: 2 });
+/** Two documents are read at a time, however many arrive. A picture takes longer, and has a line of its own. */
+const documents = new Turns({ atOnce: 2 });
+const pictures = new Turns({ atOnce: 1 });
 
 async function readDocument(kind: string, bytes: Uint8Array) {
-  const end = await readers.take('');
+  const end = await documents.take('');
   return runReader(kind, bytes).finally(end);
 }
 

@@ -1,6 +1,6 @@
 import type { Context } from 'hono';
 import { isRecord, type Json, refuse, speaksChinese, textOf, type Visit } from '../base/http.ts';
-import { textInPicture } from '../base/fileText.ts';
+import { type NoText, textInPicture } from '../base/fileText.ts';
 import type { Platform } from '../platform.ts';
 import type { Resource } from '../records.ts';
 import { askForJson, modelFor } from './asking.ts';
@@ -41,9 +41,11 @@ export async function gradeHomework(
   const pictures = files.filter(isPicture);
   const model = await modelFor(platform, c.var.person, model_id);
   // A connected model looks at the pictures itself; those of the house read what is written there.
-  const written = await Promise.all(
-    model ? [] : pictures.map(({ id }) => textInPicture(platform.contents.get(id))),
-  );
+  const read = ({ id }: Resource) =>
+    textInPicture(c.var.person.id, platform.contents.get(id)!).catch(
+      ({ chinese, english }: NoText) => refuse(c, 422, chinese, english),
+    );
+  const written = await Promise.all(model ? [] : pictures.map(read));
   const texts = [text, ...files.map(({ data }) => data.content ?? ''), ...written].map((part) =>
     part.trim(),
   );

@@ -1,4 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
+import type { NoText } from '../../base/fileText.ts';
 import type { Platform } from '../../platform.ts';
 import { type AnswerPiece, BrokenOff, NoAnswer } from '../pieces.ts';
 import { type Reading, textsInPictures } from '../attachments.ts';
@@ -28,8 +29,10 @@ export async function* demoAnswer(
   for (const { words, play } of before) {
     if (words.test(text)) yield* play(language, question, platform);
   }
-  const pictures = await textsInPictures(platform, question);
-  const about = aboutAttachments(pictures, readings, language);
+  const found = await textsInPictures(platform, question);
+  const pictures = found.filter((text) => typeof text === 'string');
+  const unread = found.filter((text) => typeof text !== 'string');
+  const about = aboutAttachments(pictures, unread, readings, language);
   if (about) yield about;
 
   const reply = replyTo({ ...question, text: [text, ...pictures].join('\n').trim() });
@@ -57,7 +60,12 @@ export async function* demoAnswer(
 }
 
 /** Shows that files and pictures were read, and says so when there is nothing to read. */
-function aboutAttachments(pictures: string[], readings: Reading[], language: Language) {
+function aboutAttachments(
+  pictures: string[],
+  unread: NoText[],
+  readings: Reading[],
+  language: Language,
+) {
   const zh = language === 'zh';
   const quotes = readings.map(
     ({ text }, index) => `> ${text.split('\n')[0].slice(0, 160)} [${index + 1}]`,
@@ -72,6 +80,7 @@ function aboutAttachments(pictures: string[], readings: Reading[], language: Lan
       (zh
         ? '图片里没有读到文字。演示模型只认得字，请把图上画的说给我听。'
         : 'There is no text to read in the picture. The demo model can only read, so please tell me what it shows.'),
+    ...new Set(unread.map(({ chinese, english }) => (zh ? chinese : english))),
   ]
     .filter(Boolean)
     .map((part) => `${part}\n\n`)
