@@ -1,3 +1,4 @@
+import type { Socket } from 'socket.io-client';
 import { expect, test } from 'vitest';
 import type { AnswerEvent } from './answers/pieces.ts';
 import type { Json } from './base/http.ts';
@@ -113,16 +114,20 @@ test.each([
   expect(await student.read('GET', `/jobs/conversation/${chat.id}`)).toEqual({ task_ids: [] });
 });
 
-test('a question to the person waits for the page that shows it, and ends with it', async () => {
+test.each([
+  ['its page', (page: Socket) => page.close()],
+  ['its answer', (_: Socket, task: string) => student.read('POST', `/jobs/stop/${task}`)],
+])('a question to the person waits until they answer, and ends with %s', async (_, end) => {
   const chat = await newChat();
   const page = await service.connect(token);
   const asked = new Promise((resolve) => page.on('tarnis:conversation', resolve));
   const target = { stream: true, session_id: page.id, chat_id: chat.id, id: 'a' };
-  await student.read('POST', CHAT, ask('先问我：什么是浮力？', target));
+  const question = ask('先问我：什么是浮力？', target);
+  const { task_id } = await student.read<{ task_id: string }>('POST', CHAT, question);
   await asked;
   expect((await chat.read()).answer.done).toBeFalsy();
 
-  page.close();
+  await end(page, task_id);
   await expect.poll(async () => (await chat.read()).answer.done).toBe(true);
 });
 

@@ -36,12 +36,19 @@ export class Realtime {
     this.server.to(roomOf(personId)).emit(event, payload);
   }
 
-  /** Puts a question to one page of a person, and waits as long as that page is there. Gives nothing without an answer. */
-  async ask(personId: string, socketId: string, event: string, payload: unknown) {
+  /** Puts a question to one page of a person, and waits until that page goes or `stop` is told. Gives nothing then. */
+  async ask(
+    personId: string,
+    socketId: string,
+    event: string,
+    payload: unknown,
+    stop: AbortSignal,
+  ) {
     const socket = this.server.sockets.sockets.get(socketId);
     if (!socket || !this.belongs(socketId, personId)) return null;
     return new Promise<unknown>((answer) => {
       socket.once('disconnect', () => answer(null));
+      stop.addEventListener('abort', () => answer(null));
       socket.emit(event, payload, answer);
     });
   }

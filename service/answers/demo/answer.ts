@@ -27,7 +27,7 @@ export async function* demoAnswer(
   if (manners.silent.test(text)) await pause(3_600_000, undefined, { signal });
 
   for (const { words, play } of before) {
-    if (words.test(text)) yield* play(language, question, platform);
+    if (words.test(text)) yield* play(language, question, platform, signal);
   }
   const found = await textsInPictures(platform, question);
   const pictures = found.filter((text) => typeof text === 'string');
@@ -54,7 +54,7 @@ export async function* demoAnswer(
   }
 
   for (const { words, play } of after) {
-    if (words.test(text)) yield* play(language, question, platform);
+    if (words.test(text)) yield* play(language, question, platform, signal);
   }
   yield { type: 'chat:completion', data: { usage: usageOf(question, whole) } };
 }

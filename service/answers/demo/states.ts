@@ -20,6 +20,7 @@ interface Scene {
     language: Language,
     question: Question,
     platform: Platform,
+    stop: AbortSignal,
   ): Iterable<AnswerPiece> | AsyncIterable<AnswerPiece>;
 }
 
@@ -112,8 +113,8 @@ export const before: Scene[] = [
   },
   {
     words: /先问我|ask me first/i,
-    async *play(language, { person, chatId, messageId, socketId }, { realtime }) {
-      const agreed = await realtime.ask(person.id, socketId, 'tarnis:conversation', {
+    async *play(language, { person, chatId, messageId, socketId }, { realtime }, stop) {
+      const question = {
         chat_id: chatId,
         message_id: messageId,
         data: {
@@ -124,7 +125,8 @@ export const before: Scene[] = [
             placeholder: say(language, '例如：初二', 'For example: grade 8'),
           },
         },
-      });
+      };
+      const agreed = await realtime.ask(person.id, socketId, 'tarnis:conversation', question, stop);
       const grade = typeof agreed === 'string' ? agreed : '';
       yield grade
         ? say(
