@@ -83,8 +83,6 @@ export class ChatCleanup {
     if (!selectedModel) return actions.fail(textKey('Select a model for cleanup first'));
     if (!chat_ids.length)
       return actions.fail(textKey('This wrongbook has no archived chats to clean up'));
-    this.preview = this.duplicates = this.results = [];
-    this.usage = '';
     this.progress = save
       ? textKey('AI cleanup has started and is saving in the background')
       : textKey('AI cleanup has started and is generating a preview in the background');
@@ -99,6 +97,7 @@ export class ChatCleanup {
       if (!job.job_id) throw textKey('Failed to create cleanup job. Please try again later.');
       const stored = { jobId: job.job_id, save };
       localStore.write(this.#key, JSON.stringify(stored));
+      this.#show({});
       return this.#follow(stored, job);
     });
   }

@@ -47,6 +47,8 @@ test('a job outlives a cut connection, and its result is shown', async () => {
   // It stays for the next visit until it is saved or discarded.
   const next = open().cleanup;
   await next.resume();
+  vi.mocked(startWrongbookChatExtraction).mockRejectedValueOnce(new TypeError('offline'));
+  await next.start('all');
   expect(next.preview).toHaveLength(1);
   next.discard();
   expect([next.preview, localStore.read(KEY)]).toEqual([[], null]);
