@@ -148,8 +148,9 @@ function markWords(right: string, said: string): Mark {
   const isSpelled = wanted.toLowerCase() === given.toLowerCase();
   if (isSpelled) return guess(0.5);
   if (wanted.replaceAll(NO, '') === given.replaceAll(NO, '')) return WRONG;
-  const share = shareOf(wanted, given);
-  return guess(wanted.length <= 4 || share < 0.35 ? 0 : share);
+  const isOneWord = wanted.length <= 4 || /^[a-z]+$/i.test(wanted);
+  const share = isOneWord ? 0 : shareOf(wanted, given);
+  return guess(share < 0.35 ? 0 : share);
 }
 
 /** Without what only separates words. */
