@@ -114,6 +114,7 @@ test('a paper whose page sleeps through the end is handed in, and goes on when t
     submitted_at: ends_at,
   });
   // Whoever may still be given more time learns nothing of the answers.
+  expect(paper).toMatchObject({ marks_at: ends_at + 86_400 });
   expect(paper).not.toHaveProperty('result');
   expect((await other.read<Detail>('GET', EXAM)).questions[0]).not.toHaveProperty('answer');
   expect(filed()).toBe(false);
@@ -129,6 +130,15 @@ test('a paper whose page sleeps through the end is handed in, and goes on when t
   expect(reopened).toMatchObject({ status: 'in_progress', answers: { 'buoyancy-q9': '5' } });
   expect(await other.read('POST', `${path}/submit`, { answers: {} })).toMatchObject({ score: 16 });
   expect(filed()).toBe(true);
+
+  // Whoever has seen the marks of a paper doesn't go on with it.
+  platform.examAttempts.change(id, { submitted_by: 'service', submitted_at: ends_at - 90_000 });
+  await other.read('GET', EXAM);
+  await teacher.read('POST', `${EXAM}/publish`, {
+    classroom_id: 'yunshan-8-3',
+    ends_at: ends_at + 1800,
+  });
+  expect(platform.examAttempts.get(id)!.status).toBe('submitted');
 });
 
 test('a question put right changes the marks of papers, but not those given by hand', async () => {
@@ -251,6 +261,12 @@ test('two classes have the same exam, and neither notices the other', async () =
   expect((await student.read<Detail>('GET', original)).attempts).toMatchObject(
     before.map(({ id, score }) => ({ id, score })),
   );
+  const names = (
+    await admin.read<{ title: string; classroom_name?: string }[]>('GET', '/learning/exams')
+  )
+    .filter(({ title }) => title === '勾股定理单元测验')
+    .map(({ classroom_name }) => classroom_name);
+  expect(new Set(names)).toEqual(new Set(['八年级（3）班', '另一个班']));
   const report = await admin.read<Json>('GET', `/learning/exams/${copy}/class-report`);
   expect(report.summary).toMatchObject({ submitted_count: 0 });
 

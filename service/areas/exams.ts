@@ -42,6 +42,7 @@ import {
   isInClass,
   maySeeExam,
   mistakesIn,
+  marksShownAt,
   showsAnswers,
   showsMarks,
 } from '../learning/exams.ts';
@@ -77,6 +78,8 @@ const describedMark = ({ reviewed_by: _teacher, ...mark }: ExamMark, isTeacher: 
 /** Countdowns run on this time, whatever the clock of a school computer says. */
 function describedAttempt(exam: Exam, attempt: ExamAttempt, isTeacher = false) {
   const { marks, is_trial, written_at: _times, holds_mistakes: _held, ...shown } = attempt;
+  const hasMarks = isTeacher || is_trial || showsMarks(exam, attempt);
+  const marks_at = marksShownAt(exam, attempt);
   return {
     ...shown,
     server_time: Date.now() / 1000,
@@ -86,9 +89,9 @@ function describedAttempt(exam: Exam, attempt: ExamAttempt, isTeacher = false) {
       score: totalOf(marks),
       max_score: marks.reduce((sum, { max_score }) => sum + max_score, 0),
       pending_count: marks.filter(isPending).length,
-      ...((isTeacher || is_trial || showsMarks(exam, attempt)) && {
-        result: { items: marks.map((mark) => describedMark(mark, isTeacher)) },
-      }),
+      ...(hasMarks
+        ? { result: { items: marks.map((mark) => describedMark(mark, isTeacher)) } }
+        : Number.isFinite(marks_at) && { marks_at }),
     }),
   };
 }
@@ -123,6 +126,11 @@ export function exams(platform: Platform) {
     return exam;
   };
 
+  /** One exam may be given to several classes. */
+  const classOf = ({ classroom_id }: Exam) => {
+    const room = classroom_id && classrooms.get(classroom_id);
+    return room ? { classroom_name: room.name } : {};
+  };
   const change = (exam: Exam, fields: Partial<Exam>) =>
     papers.change(exam.id, { ...fields, updated_at: now() });
   const create = (c: Context<Visit>, form: Json, questions: Exam['questions']) => {
@@ -195,13 +203,18 @@ export function exams(platform: Platform) {
   return (
     new Hono<Visit>()
       .use(active)
-      .get('/', (c) =>
-        c.json(
-          examsFor(platform, c.var.person)
+      .get('/', (c) => {
+        const all = examsFor(platform, c.var.person);
+        const byTitle = Map.groupBy(all, ({ title }) => title);
+        return c.json(
+          all
             .toSorted((one, other) => other.updated_at - one.updated_at)
-            .map(rowOf),
-        ),
-      )
+            .map((exam) => ({
+              ...rowOf(exam),
+              ...(byTitle.get(exam.title)!.length > 1 && classOf(exam)),
+            })),
+        );
+      })
       .post('/', async (c) => {
         author(c);
         const form = await bodyOf(c);
@@ -236,7 +249,7 @@ export function exams(platform: Platform) {
         const start_refusal = can_manage || isWriting ? undefined : whyNoStart(c, exam, own);
         return c.json({
           id: exam.id,
-          exam: rowOf(exam),
+          exam: { ...rowOf(exam), ...(can_manage && classOf(exam)) },
           questions: exam.questions
             .map(describedQuestion)
             .map(({ answer, analysis, ...question }) => {

@@ -71,15 +71,18 @@ const RECALL = 86_400;
  * Hidden answers could be found by handing in again, so the marks of single questions are hidden too until the exam
  * has ended; without an end, for good.
  */
-export function hasOpenMarks(exam: Exam) {
+function marksOpenAt(exam: Exam) {
   const end = Number(exam.settings.ends_at);
-  return showsAnswers(exam) || (end > 0 && Date.now() / 1000 > end + GRACE);
+  if (showsAnswers(exam)) return 0;
+  return end > 0 ? end + GRACE : Infinity;
 }
+export const hasOpenMarks = (exam: Exam) => Date.now() / 1000 > marksOpenAt(exam);
 
-export function showsMarks(exam: Exam, { submitted_at, submitted_by }: ExamAttempt) {
-  const mayGoOn = submitted_by === 'service' && Date.now() / 1000 < Number(submitted_at) + RECALL;
-  return !mayGoOn && hasOpenMarks(exam);
-}
+/** From when on somebody sees the marks of single questions in their paper, in Unix seconds. */
+export const marksShownAt = (exam: Exam, { submitted_at, submitted_by }: ExamAttempt) =>
+  Math.max(marksOpenAt(exam), submitted_by === 'service' ? Number(submitted_at) + RECALL : 0);
+export const showsMarks = (exam: Exam, attempt: ExamAttempt) =>
+  Date.now() / 1000 > marksShownAt(exam, attempt);
 
 /**
  * Marks all answers. What a teacher has marked by hand stays. Whoever answered in words and was not word for word

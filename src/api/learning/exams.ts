@@ -31,6 +31,8 @@ export interface Exam {
   description?: string;
   status?: string;
   classroom_id?: string;
+  /** In lists only where other exams have the same title. */
+  classroom_name?: string;
   duration_minutes?: number;
   settings?: ExamSettings;
   updated_at?: number;
@@ -81,6 +83,8 @@ export interface ExamAttempt {
   updated_at?: number;
   /** Without items, the marks of single questions are hidden. */
   result?: { items?: ExamResultItem[] };
+  /** When they will be shown, if ever. */
+  marks_at?: number;
   /** Now, as the service has it. */
   server_time?: number;
   /** When its exam was last changed: a question may have been corrected while somebody writes. */

@@ -1,6 +1,7 @@
-import type { ExamQuestion } from '#api/learning/exams.ts';
+import type { ExamAttempt, ExamQuestion } from '#api/learning/exams.ts';
 import { textKeys } from '#base/textKey.ts';
 import type { Verdict } from '#exams/record/rules.ts';
+import { formatExamTime } from '#exams/record/times.ts';
 import type { Translator } from '#locales/translator.ts';
 
 type Translate = Translator['t'];
@@ -71,6 +72,23 @@ const START_REFUSALS: Record<string, string> = textKeys({
 });
 export const startRefusalText = (refusal: string, time: string, t: Translate) =>
   t(START_REFUSALS[refusal] ?? START_REFUSALS.closed, { time });
+
+/** Why a paper shows its total only, and until when. */
+export function hiddenMarksTexts(
+  { submitted_by, marks_at }: ExamAttempt,
+  language: string,
+  t: Translate,
+): string[] {
+  if (!marks_at) return [t('The marks of single questions stay hidden in this exam.')];
+  const time = formatExamTime(marks_at, language);
+  const shown = t('The marks of single questions are shown from {{time}} on.', { time });
+  if (submitted_by !== 'service') return [shown];
+  return [
+    t('The time was up, and your saved answers were submitted.'),
+    shown,
+    t('Until then, your teacher can still give you more time.'),
+  ];
+}
 
 /** The service gives its reasons as fixed Chinese sentences. */
 const EXAM_REVIEW_REASON_KEYS: Record<string, string> = textKeys({
