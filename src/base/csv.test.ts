@@ -34,6 +34,8 @@ test.each([
   ['-2.5', '-2.5'],
   ['+8613800000000', '+8613800000000'],
   ["'quoted'", "'quoted'"],
+  // For spreadsheets a row ends there, too.
+  ['a\r=1', '"a\r=1"'],
 ])('%s is nothing that a spreadsheet runs, and is read back as it was', (cell, written) => {
   expect([csvText([[cell]]), parseCsv(written)]).toEqual([written, [[cell]]]);
 });

@@ -63,7 +63,7 @@ export const csvText = (rows: unknown[][], lineEnd = '\r\n'): string =>
 
 export function quoteCsvCell(value: unknown): string {
   const text = inertCell(value);
-  return /[",\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+  return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }
 
 /** The same as a file: by the mark at its beginning spreadsheet programs read its letters right. */
