@@ -211,4 +211,8 @@ test('who leaves a school takes their account along and leaves its classrooms be
   const now = platform.classrooms.get(room.id)!;
   expect([now.owner_id, mayManage(platform, lead, now)]).toEqual(['ye-wenqing', false]);
   expect(snapshotOf(platform, lead)).toMatchObject({ schools: [], classes: [], delegations: [] });
+  const back = { invite_code: 'HEWAN1' };
+  expect((await (await as('lead')).send('POST', '/learning/classrooms/join', back)).status).toBe(
+    404,
+  );
 });

@@ -1,4 +1,4 @@
-import { randomInt, randomUUID } from 'node:crypto';
+import { randomUUID } from 'node:crypto';
 import { Hono } from 'hono';
 import {
   active,
@@ -25,6 +25,7 @@ import {
   mayEnter,
   mayManage,
   mayTeach,
+  newCode,
   participantsOf,
   removeClassroom,
   roleIn,
@@ -50,11 +51,6 @@ import {
   takeRoster,
 } from '../school/roster.ts';
 import { classroomWork } from './classroomWork.ts';
-
-/** Without signs that are taken for each other. */
-const CODE_SIGNS = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789';
-const newCode = () =>
-  Array.from({ length: 6 }, () => CODE_SIGNS[randomInt(CODE_SIGNS.length)]).join('');
 
 /** A classroom as its people see it: the code that lets others in is for those who manage it. */
 const describedClassroom = (
@@ -293,6 +289,8 @@ export function classrooms(platform: Platform) {
       if (status === 'removed') {
         changeMember(platform, room, member.user_id, { status });
         logClassroom(platform, c.var.person, room.id, 'member.remove', subject);
+        // They have read the code, and don't come back by it.
+        if (member.role === 'teacher') rooms.change(room.id, { invite_code: newCode() });
       } else if (ROLES.includes(role as ClassroomRole)) {
         const person = people.get(member.user_id) ?? notFound(c);
         const isChanged = seat(platform, c.var.person, room, person, role as ClassroomRole);

@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto';
+import { randomInt, randomUUID } from 'node:crypto';
 import type { Context } from 'hono';
 import { now, refuse, type Visit } from '../base/http.ts';
 import { permitted } from '../people/access.ts';
@@ -14,6 +14,11 @@ const ROLES: Record<string, ClassroomRole> = {
   student: 'student',
 };
 const TEACHERS: (ClassroomRole | null)[] = ['owner', 'teacher', 'assistant'];
+
+/** Without signs that are taken for each other. */
+const CODE_SIGNS = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789';
+export const newCode = () =>
+  Array.from({ length: 6 }, () => CODE_SIGNS[randomInt(CODE_SIGNS.length)]).join('');
 
 export interface Participant {
   /** By which the classroom addresses them. */

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { isStaff } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import type { Membership, Person, SchoolClass } from '../records.ts';
-import { heirOf } from './classrooms.ts';
+import { heirOf, mayManage, newCode } from './classrooms.ts';
 import { log } from './logs.ts';
 
 // Who belongs to which school and class. These places are the only record of it.
@@ -60,6 +60,7 @@ export function endPlace(platform: Platform, actor: Person, place: Membership) {
 function endWork(platform: Platform, place: Membership) {
   const { delegations, memberships } = platform;
   const { school_id, class_id, user_id } = place;
+  if (!class_id && isStaff(place.role)) changeCodes(platform, place);
   const isOver = (other: { class_id: string | null }) => !class_id || other.class_id === class_id;
   for (const handed of delegations.all({ delegatee_user_id: user_id, school_id, status: 'active' }))
     if (isOver(handed)) delegations.change(handed.id, { status: 'revoked' });
@@ -68,6 +69,16 @@ function endWork(platform: Platform, place: Membership) {
   const led = memberships.all({ school_id, user_id }).filter((held) => held.class_id);
   memberships.delete(led.filter(({ role }) => isStaff(role)).map(({ id }) => id));
   passOnRooms(platform, place);
+}
+
+/** Whoever has read the codes of classrooms doesn't come back by them. */
+function changeCodes(platform: Platform, { school_id, user_id }: Membership) {
+  const { classrooms, people } = platform;
+  const person = people.get(user_id);
+  if (!person || person.role === 'admin') return;
+  for (const room of classrooms.all({ school_id })) {
+    if (mayManage(platform, person, room)) classrooms.change(room.id, { invite_code: newCode() });
+  }
 }
 
 /** They are no longer among those who were added to the classrooms of a school, or of one class. */
