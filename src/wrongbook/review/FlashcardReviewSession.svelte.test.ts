@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-svelte';
+import { Failure } from '#api/failure.ts';
 import { type ReviewQueueEntry, reviewWrongbookItem } from '#api/learning/wrongbookReview.ts';
 import FlashcardReviewSession from '#wrongbook/review/FlashcardReviewSession.svelte';
 
@@ -52,8 +53,10 @@ test('a review by keyboard alone, in which a forgotten card comes back and a fai
   expect(onExit).toHaveBeenCalledOnce();
 });
 
-test('a tap on the question turns its card; after what was due one may stop', async () => {
-  vi.mocked(reviewWrongbookItem).mockResolvedValue({ item_id: 'x', status: 'learning' });
+test('a tap on the question turns its card, and one that is deleted gives way; after what was due one may stop', async () => {
+  vi.mocked(reviewWrongbookItem)
+    .mockRejectedValueOnce(new Failure('Deleted in another window', 404))
+    .mockResolvedValue({ item_id: 'x', status: 'learning' });
   const onExit = vi.fn();
   await render(FlashcardReviewSession, {
     wrongbookId: 'w',

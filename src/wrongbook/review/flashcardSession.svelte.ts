@@ -4,6 +4,7 @@ import {
   type ReviewState,
   reviewWrongbookItem,
 } from '#api/learning/wrongbookReview.ts';
+import { isGone } from '#api/failure.ts';
 import { textKeys } from '#base/textKey.ts';
 
 /** In the order of their keys, 1 to 4. */
@@ -48,7 +49,7 @@ export class FlashcardSession {
     if (this.entry && !this.isSubmitting) this.isRevealed = true;
   }
 
-  /** When it fails, the card stays to be rated again. */
+  /** When it fails, the card stays to be rated again; one that was deleted meanwhile goes. */
   async rate(rating: CardRating) {
     const { entry } = this;
     if (!entry || !this.isRevealed || this.isSubmitting) return;
@@ -63,10 +64,17 @@ export class FlashcardSession {
       this.previous = rating;
       if (rating === 'again') this.queue = [...this.queue, entry];
       if (state?.due_at) this.nextStop = state.due_at;
-      this.position += 1;
-      this.isRevealed = false;
+      this.#turnNext();
+    } catch (failure) {
+      if (isGone(failure)) this.#turnNext();
+      throw failure;
     } finally {
       this.isSubmitting = false;
     }
+  }
+
+  #turnNext() {
+    this.position += 1;
+    this.isRevealed = false;
   }
 }
