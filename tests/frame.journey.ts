@@ -42,8 +42,9 @@ test('a page magnified four times can be written on, read and left, also by keyb
   await page.setViewportSize({ width: 320, height: 256 });
   await signInNewcomer(page);
   await page.goto('/');
-  const { composer, send, ask, thread } = chatOn(page);
-  await ask('写一篇很长的文章，讲讲中国历史');
+  const { composer, send, ask, read, thread } = chatOn(page);
+  await ask('浮力和深度有关吗');
+  await expect(thread).toContainText('排开的体积没有变');
   await expect(send).toBeVisible();
   await composer.click();
   await expect(composer).toBeInViewport({ ratio: 1 });
@@ -53,8 +54,7 @@ test('a page magnified four times can be written on, read and left, also by keyb
     composer.boundingBox(),
   ]);
   expect(field!.y - bar!.y - bar!.height).toBeGreaterThan(48);
-  await thread.getByText('中国历史').first().scrollIntoViewIfNeeded();
-  await expect(thread.getByText('中国历史').first()).toBeInViewport();
+  await read('浮力和深度有关吗');
 
   await page.getByRole('link', { name: '跳到正文' }).press('Enter');
   await expect(page.getByRole('main')).toBeFocused();
