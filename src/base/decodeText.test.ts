@@ -14,8 +14,9 @@ test.each([
   expect(decodeText(bytes)).toBe(text);
 });
 
-test('a document of programs is no text', () => {
-  expect(isReadable(decodeText(Buffer.from('d0cf11e0a1b11ae10000000000003e00', 'hex')))).toBe(
-    false,
-  );
-});
+test.each(['d0cf11e0a1b11ae10000000000003e00', '01000200', '410000d84200'])(
+  'a document of programs is no text: %s',
+  (bytes) => {
+    expect(isReadable(decodeText(Buffer.from(bytes, 'hex')))).toBe(false);
+  },
+);

@@ -16,13 +16,18 @@ export function encodingOf(bytes: Uint8Array, isWhole = true): string {
   }
 }
 
-/** Of the two bytes of a character, one names its block, and a text keeps to few: Latin, signs, Chinese. */
+/**
+ * Of the two bytes of a character, one names its block, and a text keeps to few: Latin, signs, Chinese. What
+ * programs write for themselves is no text this way either, and keeps its zeros.
+ */
 function wideEncodingOf(bytes: Uint8Array) {
   const known = [0, 0];
   bytes.forEach((byte, index) => {
     if ([0, 0x20, 0x30, 0xff].includes(byte) || (byte >= 0x4e && byte <= 0x9f)) known[index % 2]++;
   });
-  return known[0] > known[1] ? 'utf-16be' : 'utf-16le';
+  const encoding = known[0] > known[1] ? 'utf-16be' : 'utf-16le';
+  const text = new TextDecoder(encoding).decode(bytes, { stream: true });
+  return /[^\P{Cc}\s]|\ufffd/u.test(text) ? 'utf-8' : encoding;
 }
 
 /** Whether more of it would be common characters in Taiwan's and Hong Kong's encoding than in the mainland's. */

@@ -1,5 +1,5 @@
 import { type CellObject, read, utils, type WorkSheet } from '@e965/xlsx';
-import { decodeText } from '#base/decodeText.ts';
+import { decodeText, isReadable } from '#base/decodeText.ts';
 import { safeWebUrl } from '#base/webUrl.ts';
 
 export interface SheetCell {
@@ -41,7 +41,7 @@ export function readWorkbook(data: ArrayBuffer): Sheet[] {
 
 function plainText(bytes: Uint8Array) {
   const text = decodeText(bytes);
-  if (text.includes('\0')) throw new Error('Neither a workbook nor a text');
+  if (!isReadable(text)) throw new Error('Neither a workbook nor a text');
   return text;
 }
 
