@@ -17,6 +17,7 @@ if (!CSS.supports('selector(:has(*))')) {
   cssHasPseudo(document, { forcePolyfill: true });
 }
 if (!CSS.supports('selector(:is(*))')) translateQueries();
+
 /** What browsers do by themselves today. */
 const OWN_STYLES = `<style>
   [inert], [inert] * { pointer-events: none }

@@ -18,6 +18,7 @@ test.each([
   ['a { width: min(100% - 3rem, 40rem) }', 'width: calc(100% - 3rem)'],
   ['a { padding: max(1rem, (100% - 40rem) / 2) }', 'padding: 1rem'],
   ['a { height: calc(100dvh - 2rem) }', 'height: calc(100vh - 2rem)'],
+  ['a { width: min(40rem, 100dvh) }', 'width: 100vh'],
   ['a { inset: 0 }', 'bottom: 0'],
   [
     'a { color: color-mix(in srgb, var(--tone) var(--tn-tone-ink), var(--ink)) }',

@@ -24,7 +24,7 @@ function placeOf(rule: Rule) {
   return LAYERS.length;
 }
 
-const isFlexible = (size: string) => /\d(%|vw|vh|cqw|cqi)/.test(size);
+const isFlexible = (size: string) => /\d(%|[dsl]?v[hw]|cqw|cqi)/.test(size);
 const asSize = (sum: string) => (/ [-+*/] /.test(sum) ? `calc(${sum})` : sum);
 
 /** On a phone the share of the screen is the smaller one of two sizes. */
@@ -49,7 +49,7 @@ function chooseColour(value: string, property: string) {
   });
 }
 
-/** What a value needs of a browser, and what it becomes without. */
+/** What a value needs of a browser, and what it becomes without: in the order in which browsers learned it. */
 const VALUES: {
   needs: string;
   found: RegExp;
@@ -60,12 +60,12 @@ const VALUES: {
     found: /\benv\(/,
     replace: (value) => replaceCalls(value, /\benv\(/, ([, instead = '0px']) => instead),
   },
+  { needs: '(width: min(1px, 2px))', found: /(^|[^\w-])(min|max|clamp)\(/, replace: chooseSize },
   {
     needs: '(height: 100dvh)',
     found: /\d[dsl]v[hw]\b/,
     replace: (value) => value.replace(/(\d)[dsl](v[hw])\b/g, '$1$2'),
   },
-  { needs: '(width: min(1px, 2px))', found: /(^|[^\w-])(min|max|clamp)\(/, replace: chooseSize },
   {
     needs: '(color: color-mix(in srgb, #000 50%, #fff))',
     found: /color-mix\(/,
@@ -73,18 +73,28 @@ const VALUES: {
   },
 ];
 
-/** Gives a rule values that older browsers know, and the better ones in a rule of their own behind it. */
+/** Gives a rule values that the oldest browsers know, and better ones in rules of their own behind it. */
 function translateValues(rule: Rule) {
-  const better = new Map<string, Declaration[]>();
+  const better = VALUES.map(() => new Map<string, Declaration[]>());
   rule.each((node) => {
     if (node.type !== 'decl') return;
     const needed = VALUES.filter(({ found }) => found.test(node.value));
-    if (!needed.length || /minmax\(/.test(node.prop)) return;
-    const needs = needed.map((one) => one.needs).join(' and ');
-    better.set(needs, [...(better.get(needs) ?? []), node.clone()]);
-    for (const { replace } of needed) node.value = replace(node.value, node.prop);
+    /** The value for a browser that has learned so many of them. */
+    const valueAt = (learned: number) =>
+      needed.slice(learned).reduce((value, { replace }) => replace(value, node.prop), node.value);
+    const values = [...needed.keys(), needed.length].map(valueAt);
+    for (const [place, value] of values.entries()) {
+      if (!place) continue;
+      const params = needed
+        .slice(0, place)
+        .map(({ needs }) => needs)
+        .join(' and ');
+      const level = better[place - 1];
+      level.set(params, [...(level.get(params) ?? []), node.clone({ value })]);
+    }
+    node.value = values[0];
   });
-  for (const [params, declarations] of [...better].toReversed()) {
+  for (const [params, declarations] of better.flatMap((level) => [...level]).toReversed()) {
     const again = rule.clone({ nodes: [] });
     again.append(declarations);
     rule.after(postcss.atRule({ name: 'supports', params, nodes: [again] }));
