@@ -1,10 +1,12 @@
-import { resolve } from 'node:path';
+import { globSync } from 'node:fs';
+import { dirname, resolve } from 'node:path';
 import type { Plugin, Rolldown } from 'vite';
 
 /**
  * What is needed together travels together: one file for each stage of a visit. A stage begins with these
- * modules and holds all that they import, except what an earlier one has already. Whatever is loaded on
- * first use and isn't named here gets files of its own.
+ * modules and holds all that they import, except what an earlier one has already. The other pages follow:
+ * one file has what they have in common, and each page one of its own. Whatever is loaded on first use and
+ * isn't named here gets files of its own.
  */
 const STAGES = {
   /** Runs before the rest loads: that reads what the start-up page has told this. */
@@ -18,21 +20,29 @@ const STAGES = {
   access: ['src/routes/access/+page.svelte'],
   toast: ['src/components/common/ToastHost.svelte'],
   /** Around every page of a signed-in person. */
-  frame: ['src/routes/(app)/+layout.svelte'],
-  chat: ['src/routes/(app)/+page.svelte', 'src/composer/MessageInput.svelte'],
+  frame: ['src/routes/(app)/+layout.svelte', 'src/routes/(app)/+layout.ts'],
+  chat: [
+    'src/routes/(app)/+page.svelte',
+    'src/chat/Chat.svelte',
+    'src/composer/MessageInput.svelte',
+  ],
   /** Around the pages of a wide window. */
   desk: ['src/app/layouts/WindowToolbar.svelte', 'src/conversations/frame/SidebarColumn.svelte'],
+  /** Titles and other lines that may hold formulas. */
+  lines: ['src/content/InlineMarkdown.svelte', 'src/content/MarkdownInlineTokens.svelte'],
   messages: ['src/chat/messages/MessageList.svelte', 'src/content/Markdown.svelte'],
 };
 type Stage = keyof typeof STAGES;
 
-/** As many kB of code, not compressed, may each of the first pages' files have: what more is in them is a mistake. */
-const LARGEST: Partial<Record<Stage, number>> = {
-  root: 210,
+/** As many kB of code, not compressed, may each of these files have: what more is in them is a mistake. */
+const LARGEST: Record<string, number> = {
+  root: 215,
   access: 45,
   frame: 275,
-  chat: 115,
-  messages: 235,
+  chat: 85,
+  lines: 95,
+  messages: 125,
+  pages: 125,
 };
 
 /** Visitors load these and nothing of the later stages: what they share with those belongs to the root. */
@@ -40,13 +50,35 @@ const FOR_VISITORS: Stage[] = ['access', 'toast'];
 
 type Graph = Pick<Rolldown.PluginContext, 'getModuleInfo'>;
 
-function neededBy(stage: Stage, graph: Graph) {
-  const needed = new Set(
-    STAGES[stage].map((id) => (id.startsWith('\0') ? id : resolve(import.meta.dirname, '..', id))),
-  );
+const ROOT = resolve(import.meta.dirname, '..');
+const fullId = (id: string) => (id.startsWith('\0') ? id : resolve(ROOT, id));
+
+function neededBy(beginnings: string[], graph: Graph) {
+  const needed = new Set(beginnings.map(fullId));
   for (const id of needed)
     for (const next of graph.getModuleInfo(id)?.importedIds ?? []) needed.add(next);
   return needed;
+}
+
+const routes = (pattern: string) =>
+  globSync(`src/routes/${pattern}`, { cwd: ROOT }).filter(
+    (file) => !Object.values(STAGES).flat().includes(file),
+  );
+
+/** All other pages with what stands around them, by the subject that their address begins with. */
+const PAGES = routes('**/+page.svelte').map((page) => {
+  const layouts = routes('*/**/+layout.{svelte,ts}').filter((layout) =>
+    page.startsWith(`${dirname(layout)}/`),
+  );
+  return {
+    parts: [page, page.replace('.svelte', '.ts'), ...layouts],
+    subject: page.match(/routes\/(?:\(app\)\/)?([\w-]+)/)?.[1] ?? '',
+  };
+});
+
+interface Page {
+  subject: string;
+  needs: Set<string>;
 }
 
 /** Where most of a file's code comes from: `bits-ui 210, src/conversations 110`. */
@@ -60,27 +92,75 @@ function largestParts(modules: Rolldown.OutputChunk['modules']) {
   return largest.map(([part, size]) => `${part} ${size.toFixed(0)}`).join(', ');
 }
 
+/** Packages that no stage names are split by what is used of them, not by what they import. */
+const isPackage = (id: string) => /node_modules\/(?!svelte\/|@lucide\/)/.test(id);
+
 export function chunks(): Plugin {
   const stages = Object.keys(STAGES) as Stage[];
+  const isEarly = (stage: Stage) => stages.indexOf(stage) <= stages.indexOf('frame');
   let needs: Map<Stage, Set<string>> | undefined;
+  let pages: Page[] = [];
+
+  function read(graph: Graph) {
+    needs = new Map(stages.map((stage) => [stage, neededBy(STAGES[stage], graph)]));
+    pages = PAGES.map(({ subject, parts }) => ({ subject, needs: neededBy(parts, graph) }));
+    return needs;
+  }
 
   function stageOf(id: string, graph: Graph): Stage | undefined {
-    needs ??= new Map(stages.map((stage) => [stage, neededBy(stage, graph)]));
+    needs ??= read(graph);
     const [first, ...others] = stages.filter((stage) => needs?.get(stage)?.has(id));
-    // The desk needs no chat, and a phone's chat no desk.
-    const isChosen = others.length && needs.get('desk')?.has(id);
-    if (isChosen && (first === 'chat' || first === 'desk')) return 'frame';
+    if (!first) return undefined;
+    const users = usersOf(id);
+    if (!isEarly(first)) {
+      // The desk needs no chat, and a phone's chat no desk.
+      const isChosen = others.length && needs.get('desk')?.has(id);
+      if (isChosen) return 'frame';
+      // Nor does a page need all of a stage for one part of it.
+      const beginnings = STAGES[first].map(fullId);
+      if (users.some((page) => !beginnings.some((part) => page.needs.has(part)))) return 'frame';
+    }
     // One stylesheet for the first page: what is its own is small.
-    const isShared = others.length || (first === 'access' && id.endsWith('.css'));
+    const isShared = others.length || users.length || (first === 'access' && id.endsWith('.css'));
     return FOR_VISITORS.includes(first) && isShared ? 'root' : first;
   }
 
-  // A file takes along what its modules import: the earlier stages choose first.
-  const groups = stages.map((stage, place) => ({
-    debugName: stage,
-    name: (id: string, graph: Graph) => (stageOf(id, graph) === stage ? stage : null),
-    priority: stages.length - place,
-  }));
+  const usersOf = (id: string) => pages.filter((page) => page.needs.has(id));
+  const subjectsOf = (id: string) => [...new Set(usersOf(id).map(({ subject }) => subject))];
+
+  /** What many pages show, or a small part of some, when it brings nothing else along. */
+  function isCommon(id: string, graph: Graph) {
+    const isSmall = (part: string) => (graph.getModuleInfo(part)?.code?.length ?? 0) < 3000;
+    return [...neededBy([id], graph)].every((part) => {
+      const stage = stageOf(part, graph);
+      if (stage) return isEarly(stage);
+      const isOften = subjectsOf(part).length > 2 || (usersOf(part).length > 1 && isSmall(part));
+      return isOften || isPackage(part);
+    });
+  }
+
+  /** After the stages: what pages have in common, what a subject's pages share, and what is a page's own. */
+  const later = {
+    pages: (id: string, graph: Graph) => (isCommon(id, graph) ? 'pages' : null),
+    subject: (id: string) => (usersOf(id).length > 1 ? subjectsOf(id).join('-') : null),
+    page(id: string) {
+      const [page] = usersOf(id);
+      return page ? `${page.subject}-${pages.indexOf(page)}` : null;
+    },
+  };
+
+  // A file takes along what its modules import: the earlier ones choose first.
+  const groups = [
+    ...stages.map((stage) => ({
+      debugName: stage as string,
+      name: (id: string, graph: Graph) => (stageOf(id, graph) === stage ? stage : null),
+    })),
+    ...Object.entries(later).map(([debugName, nameOf]) => ({
+      debugName,
+      name: (id: string, graph: Graph) =>
+        stageOf(id, graph) || isPackage(id) ? null : nameOf(id, graph),
+    })),
+  ].map((group, place, { length }) => ({ ...group, priority: length - place }));
 
   return {
     name: 'tarnis-chunks',
@@ -93,11 +173,11 @@ export function chunks(): Plugin {
       // In the words of former years everything is longer.
       if (process.env.TARNIS_FORMER) return;
       for (const file of Object.values(bundle)) {
-        const largest = file.type === 'chunk' && LARGEST[file.name as Stage];
+        const largest = file.type === 'chunk' && LARGEST[file.name];
         if (!largest || file.code.length < largest * 1000) continue;
         const size = (file.code.length / 1000).toFixed(0);
         this.warn(
-          `The first pages wait for "${file.name}", which has grown to ${size} kB (at most ${largest}). ` +
+          `Many pages wait for "${file.name}", which has grown to ${size} kB (at most ${largest}). ` +
             `What they don't show at once loads with import(). In it: ${largestParts(file.modules)}.`,
         );
       }
