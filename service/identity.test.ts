@@ -126,7 +126,7 @@ test('a phone account that binds a known address moves there with its chats', as
 });
 
 test('who was in one place with both accounts can leave it once they are one', async () => {
-  const { classroomMembers, parentBindings, people } = service.platform;
+  const { classroomMembers, parentBindings, people, schoolProfiles } = service.platform;
   const email = 'twice@tarnis.local';
   const phone = people.put(newPerson({ name: '王小雨', phone: '13900139001' }));
   const known = people.put(newPerson({ name: '王小雨', email }));
@@ -136,6 +136,9 @@ test('who was in one place with both accounts can leave it once they are one', a
     classroomMembers.put({ ...room, id, user_id: id, role: 'student', status: 'active' });
     parentBindings.put({ ...child, id, student_user_id: id, status: 'active' });
   }
+  // A school opened only one of them.
+  const profile = { id: 'opened', school_id: 'yunshan', status: 'active' };
+  schoolProfiles.put({ ...profile, user_id: known.id, is_issuer: true });
   // With one of them they teach there.
   classroomMembers.change(phone.id, { role: 'teacher' });
 
@@ -146,6 +149,7 @@ test('who was in one place with both accounts can leave it once they are one', a
   const both = service.as(String(bound.session_ticket));
   const ROOM = '/learning/classrooms/math-club';
   expect(await both.read('GET', ROOM)).toMatchObject({ current_user_role: 'teacher' });
+  expect(schoolProfiles.get('opened')).toMatchObject({ user_id: known.id, is_issuer: false });
   await both.read('POST', `${ROOM}/leave`);
   expect((await both.send('GET', ROOM)).status).toBe(404);
   expect(parentBindings.all({ parent_user_id: 'parent', student_user_id: known.id })).toHaveLength(

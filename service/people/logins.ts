@@ -170,6 +170,16 @@ function joinPlaces(platform: Platform, from: string, to: string) {
   join(memberships, 'user_id', ['school_id', 'class_id']);
   join(parentBindings, 'student_user_id', ['parent_user_id']);
   join(parentBindings, 'parent_user_id', ['student_user_id']);
+  const issued = (user_id: string, school_id: string) =>
+    !!schoolProfiles.find({ user_id, school_id })?.is_issuer;
+  for (const user_id of [from, to]) {
+    for (const { id, school_id } of schoolProfiles.all({ user_id })) {
+      // Half of it is the person's own now: no school may give it another password.
+      if (!issued(from, school_id) || !issued(to, school_id)) {
+        schoolProfiles.change(id, { is_issuer: false });
+      }
+    }
+  }
   // What a school has frozen stays frozen.
   for (const { id, school_id } of schoolProfiles.all({ user_id: from })) {
     if (schoolProfiles.find({ user_id: to, school_id })) schoolProfiles.delete(id);
