@@ -44,6 +44,8 @@ test.each<Row>([
   ['3', '3以上', 'teacher'],
   ['10', '10万', 'wrong'],
   ['1.5', '1½', 'teacher'],
+  ['3.×2', '2×3.', 'teacher'],
+  ['√√4<<3', '√√3<<4', 'teacher'],
   ['$a^2-b^2$', 'a2-b2', 'teacher'],
   ['$\\frac{3}{4}$', '6/8', 'teacher'],
   ['$6\\pi$', '18.84', 'teacher'],
@@ -133,5 +135,6 @@ test('long answers of a whole class hold nobody up', () => {
   );
   const start = performance.now();
   for (const text of given) markAnswer({ question: '', answer, given: text });
+  markAnswer({ question: '', answer: '±'.repeat(200), given: '1' });
   expect(performance.now() - start).toBeLessThan(1500);
 });

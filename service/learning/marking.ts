@@ -132,7 +132,7 @@ function markBlanks(question: string, right: string, said: string): Mark | undef
 
 const blanksIn = (text: string) =>
   text
-    .replace(/^(.*)±(.*)$/, '$1$2;$1-$2')
+    .replace(/^([^±]*)±([^±]*)$/, '$1$2;$1-$2')
     // Points and intervals stay whole.
     .replaceAll(/[([{][^()[\]{}]*,[^()[\]{}]*[)\]}]/g, (point) => point.replaceAll(',', '\0'))
     .split(/[;\n、]|,(?!\d{3}(?!\d))|(?:^|\s*)\(\d\)(?=\s*[^\s/)*^])|或|和|\s(?:or|and)\s/)

@@ -303,8 +303,19 @@ function read(text: string) {
     if (type === 'SymbolNode' && path !== 'fn' && name !== 'pi') variables.add(name);
   });
   if (!isKnown) return;
-  const compiled = formula.compile();
-  return { variables: [...variables], at: (scope: object) => compiled.evaluate(scope) };
+  let compiled: ReturnType<Formula['compile']> | undefined;
+  return {
+    variables: [...variables],
+    /** What has no value there, or is no school formula, is no number. */
+    at(scope: object): unknown {
+      try {
+        compiled ??= formula.compile();
+        return compiled.evaluate(scope);
+      } catch {
+        return NaN;
+      }
+    },
+  };
 }
 
 const signsIn = (text: string) => [...text.replaceAll(/[\s()*+]/g, '')].toSorted().join('');
