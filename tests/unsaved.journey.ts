@@ -33,6 +33,7 @@ const forms: Form[] = [
   { at: '/settings/account', as: 'student', field: labelled('简介'), asks: true },
   { at: '/studio/models/create', as: 'admin', field: labelled('系统提示词'), asks: true },
   { at: '/classroom/yunshan-8-3', as: 'teacher', field: labelled('任务说明') },
+  { at: '/classroom/yunshan-8-3?tab=tasks', as: 'teacher', field: labelled('提醒留言') },
   { at: '/classroom/yunshan-8-3?tab=notifications', as: 'teacher', field: labelled('通知内容') },
   { at: '/project/project-wrongbook', as: 'student', field: labelled('项目简介'), asks: true },
   { at: '/homework', as: 'principal', field: labelled('作业内容') },
@@ -48,8 +49,23 @@ const forms: Form[] = [
     },
     field: (page) => page.getByLabel('写下对这道错题的点评……').first(),
   },
+  {
+    at: '/wrongbook/7',
+    as: 'student',
+    open: async (page) => {
+      await expect(page.getByRole('tablist').first()).toBeVisible();
+      // What has been typed opens the form by itself.
+      if (await page.getByLabel('简介（选填）').isVisible()) return;
+      await page.getByRole('button', { name: '编辑', exact: true }).first().click();
+    },
+    field: labelled('简介（选填）'),
+  },
   { at: '/wrongbook', as: 'student', open: press('创建错题本'), field: labelled('简介（选填）') },
 ];
+
+test.beforeEach(({ page }) =>
+  page.addInitScript(() => localStorage.setItem('tarnis.wrongbook.guide.v1', '1')),
+);
 
 const question = (page: Page) => page.getByRole('alertdialog', { name: '不保存就离开？' });
 
