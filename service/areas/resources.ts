@@ -125,8 +125,12 @@ function requireAllowed(c: Context, { settings }: Platform, { name, size }: File
   }
   const extension = /\.([^.]+)$/.exec(name)?.[1].toLowerCase() ?? '';
   if (allowed.length && !allowed.includes(extension)) {
-    const list = allowed.join(', ');
-    refuse(c, 415, `只能上传这些文件：${list}`, `Only these files can be uploaded: ${list}`);
+    refuse(
+      c,
+      415,
+      `只能上传这些文件：${allowed.join('、')}`,
+      `Only these files can be uploaded: ${allowed.join(', ')}`,
+    );
   }
 }
 
