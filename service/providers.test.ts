@@ -162,6 +162,14 @@ test('a refusal tells administrators why, students to try again, and nobody the 
   expect(await complaint(student)).not.toContain('401');
 });
 
+test('an address where something else answers is said to list no models', async () => {
+  const connection = { url: url.replace('/v1', ''), key: KEY, config: {} };
+  const refused = await admin.send('POST', '/tarnis/inference/cloud/verify', connection);
+  expect(await refused.json()).toMatchObject({
+    detail: '这个地址没有列出模型。地址的末尾常常是 /v1。',
+  });
+});
+
 test('a silent provider holds up no list, and one that fails keeps its last', async () => {
   const silent = createServer(() => {});
   await new Promise<void>((resolve) => silent.listen(0, '127.0.0.1', resolve));

@@ -130,7 +130,10 @@ async function callProvider(url: string, request: RequestInit): Promise<Response
   }
 }
 
-/** What a connection offers: the chosen ids, or everything it lists itself. */
+/**
+ * What a connection offers: the chosen ids, or everything it lists itself. Where something else answers, such
+ * as a page, it fails with a `SyntaxError`.
+ */
 export async function listModels({ url, key, config }: Connection): Promise<ProviderModel[]> {
   const chosen = Array.isArray(config.model_ids)
     ? config.model_ids.map(String).filter(Boolean)
@@ -144,7 +147,7 @@ export async function listModels({ url, key, config }: Connection): Promise<Prov
   if (!response.ok) throw new Error(`${response.status} ${await reasonOf(response)}`);
   const answer: unknown = await response.json();
   const list = isRecord(answer) ? (answer.data ?? answer.models) : answer;
-  if (!Array.isArray(list)) throw new Error('This address does not list any models.');
+  if (!Array.isArray(list)) throw new SyntaxError('This address does not list any models.');
   return list
     .filter(isRecord)
     .map((model) => ({ id: textOf(model.id), name: textOf(model.name) || textOf(model.id) }))

@@ -28,12 +28,14 @@ export function cloud(platform: Platform) {
       // Without an answer the cause tells more: "connect ECONNREFUSED" instead of "fetch failed".
       const said = String(error.cause?.message || error.message).trim();
       const reason = said.replaceAll(connection.key || '\0', '…');
-      const isBare = /^404\b/.test(reason) && !/\/v\d/.test(connection.url);
+      const isList = !(error instanceof SyntaxError);
+      const isBare = (!isList || /^404\b/.test(reason)) && !/\/v\d/.test(connection.url);
       return refuse(
         c,
         400,
-        isBare ? `${reason}。地址的末尾常常是 /v1。` : reason,
-        isBare ? `${reason}. Most addresses end in /v1.` : reason,
+        (isList ? reason : '这个地址没有列出模型') + (isBare ? '。地址的末尾常常是 /v1。' : ''),
+        (isList ? reason : 'This address lists no models') +
+          (isBare ? '. Most addresses end in /v1.' : ''),
       );
     });
 
