@@ -46,9 +46,12 @@ test('where somebody else signs in, no tab goes on as the person before', async 
 }) => {
   const other = await context.newPage();
   await fillSignIn(page, '/access', 'student@tarnis.local');
+  const asked = other.waitForResponse('**/identity/me');
   await fillSignIn(other, '/access', 'teacher@tarnis.local');
-  // A sign-in page that has just begun would go on with the session of the first tab.
-  await expect.poll(() => other.evaluate(() => performance.now())).toBeGreaterThan(2000);
+  // While it still looks for a session, a sign-in page would go on with that of the first tab. Messages
+  // have their place on the page once it has begun.
+  await asked;
+  await expect(other.locator('section[aria-live]')).toBeAttached();
   await page.keyboard.press('Enter');
   const { composer, holds } = chatOn(page);
   await composer.fill('只有我能看到');

@@ -175,7 +175,8 @@ export function followOtherTabs(): () => void {
   return () => stops.forEach((stop) => stop());
 }
 
-async function followToken() {
+/** Goes over to the session that another tab has stored, if there is one. */
+export async function followToken() {
   const token = storedSessionToken();
   if (!get(user) || !token || token === readSessionToken()) return;
   // Until it is known whose token that is, this page speaks for the person it shows.

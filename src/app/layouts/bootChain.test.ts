@@ -46,7 +46,7 @@ async function start(address: string, service: Service, stored = {}, time = HOUR
     return body instanceof Response ? body : Response.json(body);
   });
   const { pathname, search } = new URL(address, 'https://tarnis.test');
-  vi.stubGlobal('location', { pathname, search, replace: vi.fn() });
+  vi.stubGlobal('location', { pathname, search, replace: vi.fn(), assign: vi.fn() });
   const booted = bootChain();
   await vi.advanceTimersByTimeAsync(time);
   return booted;
@@ -110,6 +110,19 @@ test('who signs in while the start still asks stays signed in', async () => {
   late.resolve(refusal());
   await vi.advanceTimersByTimeAsync(1000);
   expect(storage[TOKEN]).toBe('new');
+});
+
+test('who signs in beside a page that still starts is not thrown out by it', async () => {
+  const late = Promise.withResolvers();
+  const other = { ...person, account: { id: 'u2', role: 'user' }, session_ticket: 'new' };
+  const answers = [late.promise, other];
+  const started = start('/exam', { me: () => answers.shift() }, { [TOKEN]: 't1' }, 1000);
+  storage[TOKEN] = 'new';
+  late.resolve(person);
+  await started;
+  expect(storage[TOKEN]).toBe('new');
+  expect(location.assign).toHaveBeenCalledWith('/');
+  expect(get(user)).toBeNull();
 });
 
 test('a configuration refused with the token is asked for without it', async () => {

@@ -15,7 +15,7 @@ import {
   storedSessionToken,
 } from '#api/sessionToken.ts';
 import { debugLog } from '#app/consoleGate.ts';
-import { finishSignOut, forgetSession } from '#app/endSession.ts';
+import { finishSignOut, followToken, forgetSession } from '#app/endSession.ts';
 import { signInUrlFor } from '#app/inAppPath.ts';
 import { isPublicPath, isShownAtOnce } from '#app/layouts/paths.ts';
 import { takeTab } from '#app/personalStore.ts';
@@ -85,8 +85,12 @@ async function applySession(session: Session) {
     return;
   }
   takeTab(session.user.id);
-  await persistSessionToken(session.user.token);
+  const stored = storedSessionToken();
+  const isOurs = !stored || [session.token, session.user.token].includes(stored);
+  if (isOurs) await persistSessionToken(session.user.token);
   user.set(session.user);
+  // Another tab has begun a session meanwhile, when this one had nobody yet who could follow.
+  if (!isOurs) return followToken();
   const lastSeen = readChatListCache(session.user.id);
   if (lastSeen?.length) chats.set(lastSeen as ChatListItem[]);
 }
