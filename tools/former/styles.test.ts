@@ -40,6 +40,13 @@ test('a later layer wins over a heavier selector, and plain rules over all layer
   expect(idsBefore('.mine')).toBeGreaterThan(idsBefore('.b.c.d'));
 });
 
+test.each([
+  ['translate: -50% calc(1px + 2px)', 'transform: translate(-50%, calc(1px + 2px))'],
+  ['translate: none', 'transform: none'],
+])('%s is also %s', async (today, former) =>
+  expect(await translateStyles(`a { ${today} }`)).toContain(former),
+);
+
 test('gaps become margins', async () => {
   const css = await translateStyles('@layer components { .row { display: flex; gap: 1rem 2rem } }');
   expect(css).toMatch(/\.tn-legacy-flex-gap \.row > \* \+ \*\s*\{\s*margin-left: 2rem/);

@@ -105,17 +105,15 @@ function translateValues(rule: Rule) {
 function joinTransforms(rule: Rule) {
   const steps: string[] = [];
   rule.each((node) => {
-    if (node.type !== 'decl') return;
-    if (node.prop === 'translate' && node.value !== 'none')
-      steps.push(`translate(${node.value.replace(/ (?![^(]*\))/, ', ')})`);
-    if (node.prop === 'scale' && node.value !== 'none')
-      steps.push(`scale(${node.value.replace(/ (?![^(]*\))/, ', ')})`);
-    if (node.prop === 'rotate' && node.value !== 'none') steps.push(`rotate(${node.value})`);
+    if (node.type !== 'decl' || !/^(translate|scale|rotate)$/.test(node.prop)) return;
+    const sizes = node.value.replace(/ (?![^(]*\))/, ', ');
+    steps.push(node.value === 'none' ? 'none' : `${node.prop}(${sizes})`);
   });
   const hasOwn = rule.some((node) => node.type === 'decl' && node.prop === 'transform');
   if (!steps.length || hasOwn || isInKeyframes(rule)) return;
+  const value = steps.filter((step) => step !== 'none').join(' ') || 'none';
   const again = rule.clone({ nodes: [] });
-  again.append({ prop: 'transform', value: steps.join(' ') });
+  again.append({ prop: 'transform', value });
   rule.after(postcss.atRule({ name: 'supports', params: 'not (translate: 0)', nodes: [again] }));
 }
 
