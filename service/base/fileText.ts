@@ -1,4 +1,5 @@
 import { execFile } from 'node:child_process';
+import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
 import { decodeText, isReadable } from '#base/decodeText.ts';
 import { Turns } from './turns.ts';
@@ -28,6 +29,8 @@ const NO_READERS: [RegExp, string, string][] = [
 
 const MAX_TEXT = 32 * 2 ** 20;
 const MAX_TIME = 60_000;
+/** A full page takes a slow machine a minute. */
+const MAX_PICTURE_TIME = 150_000;
 /** How the reader of pictures ends when it was given none that it can open. */
 export const NO_PICTURE = 65;
 
@@ -82,12 +85,19 @@ async function readText(name: string, bytes: Uint8Array) {
 /** What is written in a picture. Rejects with a `NoText` where it can't be opened, or nothing here can read. */
 export async function textInPicture(whose: string, bytes: Uint8Array): Promise<string> {
   const end = await pictures.take(whose);
-  return runReader('picture', bytes)
+  return runReader('picture', bytes, MAX_PICTURE_TIME)
     .catch((failure) => {
       if (failure.code === NO_PICTURE) {
         throw new NoText(
           '这张图片打不开，它可能已损坏或太大。请换一张图片。',
           'This picture cannot be opened. It may be damaged or too large. Choose another one.',
+        );
+      }
+      // Stopped by its limits.
+      if (failure.signal) {
+        throw new NoText(
+          '这张图片里的字太多，请分几张拍。',
+          'There is too much text in this picture. Take it in parts.',
         );
       }
       console.error('The reader of pictures has failed.', failure);
@@ -99,21 +109,22 @@ export async function textInPicture(whose: string, bytes: Uint8Array): Promise<s
     .finally(end);
 }
 
-/** Two documents are read at a time, however many arrive. A picture takes longer, and has a line of its own. */
+/** Two documents are read at a time, however many arrive. */
 const documents = new Turns({ atOnce: 2 });
-const pictures = new Turns({ atOnce: 1 });
+/** A picture takes longer, and four cores. */
+const pictures = new Turns({ atOnce: Math.ceil(availableParallelism() / 4), each: 1 });
 
 async function readDocument(kind: string, bytes: Uint8Array) {
   const end = await documents.take('');
   return runReader(kind, bytes).finally(end);
 }
 
-const runReader = (kind: string, bytes: Uint8Array) =>
+const runReader = (kind: string, bytes: Uint8Array, timeout = MAX_TIME) =>
   new Promise<string>((resolve, reject) => {
     const reader = execFile(
       process.execPath,
       [join(import.meta.dirname, 'documents.ts'), kind],
-      { maxBuffer: MAX_TEXT, timeout: MAX_TIME, killSignal: 'SIGKILL' },
+      { maxBuffer: MAX_TEXT, timeout, killSignal: 'SIGKILL' },
       (error, text) => (error ? reject(error) : resolve(text)),
     );
     // It may end before it has taken everything in.
