@@ -1,4 +1,4 @@
-import { globSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { globSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, resolve } from 'node:path';
 import { brotliCompressSync, gzipSync } from 'node:zlib';
 import compat from 'core-js-compat';
@@ -9,6 +9,7 @@ import { OLDEST } from './oldest.ts';
 
 const BUILT = '.svelte-kit/former/pages';
 const FOLDER = '_tarnis/former';
+const READY = '.svelte-kit/former/ready';
 
 const camelCase = (name: string) => name.replace(/-(\w)/g, (_, letter) => letter.toUpperCase());
 
@@ -59,9 +60,9 @@ async function firstFile(code: string) {
   return (result as Rolldown.RolldownOutput).output[0].code;
 }
 
-/** Writes a file beside those of today's client, compressed as they are. */
+/** Writes a file, compressed like those of today's client. */
 function write(file: string, content: string | Buffer) {
-  const target = `build/${FOLDER}/${file}`;
+  const target = `${READY}/${file}`;
   mkdirSync(dirname(target), { recursive: true });
   writeFileSync(target, content);
   if (!/\.(js|css|json|svg)$/.test(file)) return;
@@ -75,9 +76,12 @@ function write(file: string, content: string | Buffer) {
  */
 async function buildFormer() {
   const env = { TARNIS_FORMER: '1' };
-  if (await run('vite', ['build', '--logLevel', 'warn'], { quiet: true, env }))
+  // It has folders of its own, and today's may be built meanwhile.
+  const args = ['build', '--logLevel', 'warn', '--bypass-lock'];
+  if (await run('vite', args, { quiet: true, env }))
     throw new Error('The client for browsers of former years could not be built.');
 
+  rmSync(READY, { recursive: true, force: true });
   const from = `${BUILT}/${FOLDER}`;
   const code: string[] = [];
   for (const file of globSync('**/*.*', { cwd: from })) {
@@ -86,8 +90,10 @@ async function buildFormer() {
     write(file, file.endsWith('.css') ? await translateStyles(content.toString()) : content);
   }
   write('tooOld.js', readFileSync(resolve(import.meta.dirname, 'tooOld.js')));
-  // With the last one the client is there.
   write('page.js', await firstFile(code.join('\n')));
+  // All at once: nobody gets a half.
+  rmSync(`build/${FOLDER}`, { recursive: true, force: true });
+  renameSync(READY, `build/${FOLDER}`);
 }
 
 await buildFormer();
