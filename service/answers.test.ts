@@ -115,9 +115,9 @@ test.each([
 });
 
 test.each([
-  ['its page', (page: Socket) => page.close()],
-  ['its answer', (_: Socket, task: string) => student.read('POST', `/jobs/stop/${task}`)],
-])('a question to the person waits until they answer, and ends with %s', async (_, end) => {
+  ['its page', '浮力', (page: Socket) => page.close()],
+  ['its answer', '', (_: Socket, task: string) => student.read('POST', `/jobs/stop/${task}`)],
+])('a question to the person waits until they answer, and ends with %s', async (_, text, end) => {
   const chat = await newChat();
   const page = await service.connect(token);
   const asked = new Promise((resolve) => page.on('tarnis:conversation', resolve));
@@ -129,6 +129,8 @@ test.each([
 
   await end(page, task_id);
   await expect.poll(async () => (await chat.read()).answer.done).toBe(true);
+  const { content } = (await chat.read()).answer;
+  expect(content).toEqual(text && expect.stringContaining(text));
 });
 
 test('a page that saves the chat meanwhile does not undo the answer', async () => {

@@ -36,7 +36,7 @@ export class Realtime {
     this.server.to(roomOf(personId)).emit(event, payload);
   }
 
-  /** Puts a question to one page of a person, and waits until that page goes or `stop` is told. Gives nothing then. */
+  /** Puts a question to one page of a person, and waits as long as that page is there. Gives nothing without an answer. */
   async ask(
     personId: string,
     socketId: string,
@@ -46,9 +46,9 @@ export class Realtime {
   ) {
     const socket = this.server.sockets.sockets.get(socketId);
     if (!socket || !this.belongs(socketId, personId)) return null;
-    return new Promise<unknown>((answer) => {
+    return new Promise<unknown>((answer, giveUp) => {
       socket.once('disconnect', () => answer(null));
-      stop.addEventListener('abort', () => answer(null));
+      stop.addEventListener('abort', () => giveUp(stop.reason));
       socket.emit(event, payload, answer);
     });
   }
