@@ -55,6 +55,9 @@ function markChoice(options: string[], answer: string, given: string): Mark {
   const [wanted, chosen] = [answer, given].map((text) => optionOf(options, text));
   if (chosen < 0) return { ...WRONG_OPTION, pending: true };
   if (wanted >= 0) return options[wanted] === options[chosen] ? RIGHT : WRONG_OPTION;
+  // The key may be written otherwise: 1/2 for $\frac12$.
+  const alike = options.filter((option) => markText('', answer, option) === RIGHT);
+  if (alike.length === 1) return alike[0] === options[chosen] ? RIGHT : WRONG_OPTION;
   // Only one can be chosen, so nobody has all of them.
   const several = lettersIn(answer).map((letter) => optionOf(options, letter));
   if (!several.length) return { ...WRONG_OPTION, pending: true };
