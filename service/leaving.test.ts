@@ -135,7 +135,7 @@ test('who has worked in a class and leaves Tarnis is found nowhere by name, addr
     return audit_logs.map(({ summary }) => summary);
   };
   expect(await logIn('zh-CN')).toEqual(
-    expect.arrayContaining(['已删除用户加入课堂', '移除成员已删除用户', '已删除用户来了']),
+    expect.arrayContaining(['已删除用户加入课堂', '移除成员：已删除用户', '已删除用户来了']),
   );
   expect(await logIn('en')).toContain('Deleted user left');
   expect(

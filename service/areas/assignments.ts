@@ -64,7 +64,7 @@ export function classAssignments(platform: Platform) {
       if (!text.trim()) return incomplete(c);
       const isOver =
         payload.closed || roomOf(classroom_id)?.archived || (due_at && due_at + GRACE < now());
-      if (isOver) refuse(c, 410, '这份作业已经截止。', 'This assignment is closed.');
+      if (isOver) refuse(c, 410, '这份作业已经截止。', 'This homework is closed.');
       const user_id = c.var.person.id;
       const known = assignmentSubmissions.find({ assignment_id, user_id });
       // What has been marked stays so until something else is handed in.
