@@ -56,3 +56,19 @@ test('what the start-up page has asked is asked once', async ({ page }) => {
   const counts = first.map((end) => asked.filter((path) => path.endsWith(end)).length);
   expect(counts).toEqual(first.map(() => 1));
 });
+
+test('a page finds its first answer asked for', async ({ page }) => {
+  await signInNewcomer(page);
+  await page.goto('/');
+  await page.getByRole('textbox').waitFor();
+  const asked: string[] = [];
+  page.on('request', (request) => {
+    if (request.resourceType() === 'fetch') asked.push(new URL(request.url()).pathname);
+  });
+  await page.goto('/exam');
+  await expect(page.getByRole('heading', { level: 1 })).toBeVisible();
+  await page.waitForLoadState('networkidle');
+  const first = ['user/settings', 'learning/exams', 'learning/permissions/me'];
+  const counts = first.map((end) => asked.filter((path) => path.endsWith(end)).length);
+  expect(counts).toEqual(first.map(() => 1));
+});
