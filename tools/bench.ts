@@ -7,6 +7,7 @@ import { chatFigures } from './bench/chat.ts';
 import { contentFigures } from './bench/content.ts';
 import type { Figure } from './bench/figure.ts';
 import { passageFigures } from './bench/passages.ts';
+import { returnFigures } from './bench/return.ts';
 import { serviceFigures } from './bench/service.ts';
 import { sidebarFigures } from './bench/sidebar.ts';
 import { signInFigures } from './bench/signInPage.ts';
@@ -20,6 +21,7 @@ const measures = [
   sidebarFigures,
   signInFigures,
   startFigures,
+  returnFigures,
   serviceFigures,
   passageFigures,
 ];

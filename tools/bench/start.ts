@@ -1,24 +1,13 @@
-import { resolve } from 'node:path';
-import type { Browser, Request } from 'playwright-core';
+import type { Browser } from 'playwright-core';
 import { createChat } from '../../service/answers/chats.ts';
 import { createService } from '../../service/app.ts';
 import type { Platform } from '../../service/platform.ts';
-import { run } from '../run.ts';
+import { buildBarePage } from './bare.ts';
 import { startClient } from './client.ts';
 import { median, type Figure } from './figure.ts';
+import { openPhone, requestsOf, slowDown } from './phone.ts';
 
 const RUNS = 9;
-const BARE = resolve(import.meta.dirname, 'bare');
-const BARE_SITE = resolve(import.meta.dirname, '../../node_modules/.cache/bare/site');
-
-/** A school's oldest phone: a sixth of this processor, 1.6 Mbit/s, and 150 ms to the service. */
-const SLOWER = 6;
-const NETWORK = {
-  offline: false,
-  latency: 150,
-  downloadThroughput: 1_600_000 / 8,
-  uploadThroughput: 1_600_000 / 8,
-};
 
 interface Place {
   name: string;
@@ -35,30 +24,13 @@ const CODE = ['document', 'script', 'stylesheet'];
 
 /** Opens a page as on a first visit; gives the milliseconds until one can type, and the files and kB of code for it. */
 async function firstVisit(browser: Browser, address: string, { token }: Partial<Place> = {}) {
-  const context = await browser.newContext({
-    locale: 'zh-CN',
-    viewport: { width: 390, height: 844 },
-    isMobile: true,
-    hasTouch: true,
-  });
-  // Nobody is shown around here.
-  await context.addInitScript(() => localStorage.setItem('tarnis.tour.done', '1'));
+  const page = await openPhone(browser, token);
   try {
-    const page = await context.newPage();
-    const session = await context.newCDPSession(page);
-    await session.send('Network.enable');
-    await session.send('Network.emulateNetworkConditions', NETWORK);
-    await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWER });
-    await page.addInitScript((token) => {
-      if (token) localStorage.setItem('tarnis.session.v1', token);
-    }, token);
-    const files: Request[] = [];
-    page.on('request', (request) => {
-      if (CODE.includes(request.resourceType())) files.push(request);
-    });
+    await slowDown(page);
+    const files = requestsOf(page, CODE);
     await page.goto(address, { waitUntil: 'commit' });
     await page.waitForFunction(focusField, undefined, { timeout: 60_000 });
-    const filesUntilThen = new Map(files.map((request) => [request.url(), request]));
+    const filesUntilThen = new Map(files);
     await page.keyboard.press('1');
     const typed = await page.waitForFunction(() => {
       const field = document.activeElement;
@@ -72,7 +44,7 @@ async function firstVisit(browser: Browser, address: string, { token }: Partial<
     }
     return { time: Number(await typed.jsonValue()), files: filesUntilThen.size, size };
   } finally {
-    await context.close();
+    await page.context().close();
   }
 }
 
@@ -96,9 +68,7 @@ function storeFormula(platform: Platform, owner: string) {
 }
 
 export async function* startFigures(browser: Browser): AsyncGenerator<Figure> {
-  if (await run('vite', ['build', '--logLevel', 'error'], { cwd: BARE, held: true }))
-    throw new Error('The bare page could not be built.');
-  const bare = await createService({ client: BARE_SITE });
+  const bare = await createService({ client: await buildBarePage() });
   const bareAddress = await bare.listen();
   const { address, platform, close } = await startClient({ control: true });
   const newcomer = await fetch(`${address}/tarnis/control/newcomer`, { method: 'POST' });

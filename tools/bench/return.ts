@@ -1,0 +1,109 @@
+import type { Browser, Page } from 'playwright-core';
+import { createService } from '../../service/app.ts';
+import { buildBarePage } from './bare.ts';
+import { startClient } from './client.ts';
+import { median, type Figure } from './figure.ts';
+import { openPhone, requestsOf, slowDown } from './phone.ts';
+
+const RUNS = 9;
+
+interface Place {
+  name: string;
+  path: string;
+  /** A text of its content, on the first screen. */
+  shows: string;
+  /** As many times as long as the bare page may it take. */
+  limit: number;
+  /** As many files of code may it ask for until then. */
+  files: number;
+}
+
+const PLACES: Place[] = [
+  { name: 'the start page', path: '/', shows: '今天想攻克什么？', limit: 2.5, files: 20 },
+  {
+    name: 'a classroom',
+    path: '/classroom/yunshan-8-3',
+    shows: '浮力单元测验',
+    limit: 2.8,
+    files: 25,
+  },
+  { name: 'the community', path: '/community', shows: 'Today I learned', limit: 3.4, files: 31 },
+  { name: 'the exams', path: '/exam', shows: '浮力单元测验', limit: 2.8, files: 25 },
+  { name: 'a wrongbook', path: '/wrongbook/7', shows: '辛亥革命', limit: 4.8, files: 31 },
+];
+
+/** Gives the milliseconds from the beginning of the visit until the text can be read. */
+async function shown(page: Page, text = '') {
+  const time = await page.waitForFunction(
+    (text) => {
+      if (!text) return document.querySelector('textarea') && performance.now();
+      const found = document.evaluate(
+        `//body//*[text()[contains(., "${text}")]]`,
+        document,
+        null,
+        XPathResult.ORDERED_NODE_SNAPSHOT_TYPE,
+      );
+      for (let place = 0; place < found.snapshotLength; place++) {
+        const element = found.snapshotItem(place) as Element;
+        const { top, height } = element.getBoundingClientRect();
+        const isSeen = element.checkVisibility({ visibilityProperty: true }) && height > 0;
+        if (isSeen && top >= 0 && top < innerHeight) return performance.now();
+      }
+      return false;
+    },
+    text,
+    { timeout: 60_000 },
+  );
+  return Number(await time.jsonValue());
+}
+
+/** Opens a page a second time, as somebody does who comes every day. */
+async function secondVisit(browser: Browser, address: string, token?: string, text?: string) {
+  const page = await openPhone(browser, token);
+  try {
+    await page.goto(address);
+    await shown(page, text);
+    await page.waitForLoadState('networkidle');
+    await slowDown(page);
+    const code = requestsOf(page, ['document', 'script', 'stylesheet']);
+    await page.goto(address, { waitUntil: 'commit' });
+    return { time: await shown(page, text), files: code.size };
+  } finally {
+    await page.context().close();
+  }
+}
+
+export async function* returnFigures(browser: Browser): AsyncGenerator<Figure> {
+  const bare = await createService({ client: await buildBarePage() });
+  const bareAddress = await bare.listen();
+  const { address, close } = await startClient({ control: true });
+  const signIn = await fetch(`${address}/tarnis/control/sign-in`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ person: 'student@tarnis.local' }),
+  });
+  const { session_ticket: token } = await signIn.json();
+  try {
+    for (const { name, path, shows, limit, files: most } of PLACES) {
+      const ratios: number[] = [];
+      const files: number[] = [];
+      for (let run = 0; run < RUNS; run++) {
+        // Side by side in time, both are disturbed alike.
+        const bare = await secondVisit(browser, bareAddress);
+        const visit = await secondVisit(browser, address + path, token, shows);
+        ratios.push(visit.time / bare.time);
+        files.push(visit.files);
+      }
+      yield { name: `${name}, opened again, beside a bare page`, ratio: median(ratios), limit };
+      const count = median(files);
+      yield {
+        name: `${count} files of code for that beside ${most}`,
+        ratio: count / most,
+        limit: 1,
+      };
+    }
+  } finally {
+    await bare.close();
+    await close();
+  }
+}
