@@ -75,6 +75,8 @@ export async function audit(page: Page, visit: Visit): Promise<string[]> {
   await visit.first?.(page);
   await expect(page.getByText(visit.shows).filter({ visible: true }).first()).toBeVisible();
   await page.evaluate(AXE);
+  // Another journey may be chatting as the same person, and its answers are told here, too.
+  await page.addStyleTag({ content: 'li:has(.tn-notification-toast) { display: none }' });
 
   const missing = new Set(opens);
   for (const screen of screens) {
