@@ -193,6 +193,11 @@ test('a question put right changes the marks of papers, but not those given by h
   const refused = await review(difference, 1, row.version, admin);
   expect([refused.status, await refused.text()]).toEqual([409, expect.stringMatching(/3 分/)]);
 
+  const { items } = await student.read<{ items: Json[] }>('GET', '/engagement/notifications');
+  expect(items.filter(({ link }) => link === `/exam?exam=${exam}`)).toEqual([
+    expect.objectContaining({ title: '试卷批改好了：改正', read_at: null }),
+  ]);
+
   const mistakes = () =>
     platform.mistakes.all({ owner: 'student' }).filter(({ meta }) => meta.attempt_id === id).length;
   expect(mistakes()).toBe(3);

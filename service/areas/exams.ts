@@ -24,6 +24,7 @@ import {
   handIn,
   handInLatePapers,
   reopenPapers,
+  tellMarked,
 } from '../learning/examAttempts.ts';
 import { examForClass } from '../learning/examCopies.ts';
 import {
@@ -525,7 +526,11 @@ export function exams(platform: Platform) {
           if (versionOf(reviewed) !== versionOf(mark)) markedMeanwhile(c, mark);
         }
         const marks = attempt.marks.map((known) => (known === mark ? reviewed : known));
-        store.together(() => changeMarks(platform, exam, attempt, marks));
+        store.together(() => {
+          changeMarks(platform, exam, attempt, marks);
+          const isNew = versionOf(reviewed) !== versionOf(mark);
+          if (isNew && showsMarks(exam, attempt)) tellMarked(platform, exam, { ...attempt, marks });
+        });
         return c.json({ ...describedMark(reviewed, true), version: versionOf(reviewed) });
       })
   );

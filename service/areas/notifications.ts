@@ -94,11 +94,17 @@ function noticesOf(c: Context<Visit>, platform: Platform, source: Notice['source
   return notices.all({ owner: person.id, source }, { latest: 'created_at' }).map((notice) => {
     const invitation = invitations.get(notice.invitation_id ?? '');
     if (invitation) return { ...notice, ...wordsOf(platform, invitation, isChinese) };
+    if (notice.category === 'marked') return { ...notice, ...markedWords(notice, isChinese) };
     if (notice.category !== 'child') return notice;
     const child = nameOf(platform, notice.from_user_id ?? '', isChinese);
     return { ...notice, ...childWords(child, isChinese) };
   });
 }
+
+const markedWords = ({ title }: Notice, isChinese: boolean) =>
+  isChinese
+    ? { title: `试卷批改好了：${title}`, text: '看看得分和老师的评语。' }
+    : { title: `Marked: ${title}`, text: "See your score and your teacher's comments." };
 
 const childWords = (name: string, isChinese: boolean) =>
   isChinese

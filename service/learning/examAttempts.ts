@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from 'node:util';
 import { now } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Exam, ExamAttempt, ExamMark, ExamQuestion, Mistake } from '../records.ts';
+import { isPending, notify } from '../school/classwork.ts';
 import { endOf, isLate, markPaper, mistakeFrom, mistakesIn, showsMarks } from './exams.ts';
 import { collectMistakes, questionKey } from './mistakes.ts';
 
@@ -155,4 +156,19 @@ export function changeMarks(
   }
   const added = wrong.filter(({ meta }) => !isIn(before, meta?.question_id));
   collectMistakes(platform, person, added);
+}
+
+/** Once nothing waits for a teacher any more. Each paper has one notice, which is new with each new mark. */
+export function tellMarked(platform: Platform, exam: Exam, attempt: ExamAttempt) {
+  const { id, is_trial, marks, status, user_id } = attempt;
+  if (is_trial || status !== 'submitted' || marks.some(isPending)) return;
+  notify(platform, [user_id], {
+    id: `marked-${id}`,
+    source: 'engagement',
+    category: 'marked',
+    title: exam.title,
+    // Whoever reads it gets a sentence in their own language.
+    text: '',
+    link: `/exam?exam=${exam.id}`,
+  });
 }

@@ -365,6 +365,9 @@ export class ExamDesk {
     const { autosave_required, warn_before_submit, max_warning_events = 0 } = this.securityPolicy;
     const { sitting } = this;
     if (!sitting?.isInProgress || this.busy) return;
+    // What was written on another device is in the paper, too.
+    if (!this.answeredQuestionCount) await sitting.saveDraft(false).catch(() => {});
+    if (!sitting.isInProgress || this.busy || this.sitting !== sitting) return;
     if (autosave_required && sitting.autosaveFailed && !sitting.examExpired) {
       this.actions.fail(SAVE_FIRST);
     } else if (!this.answeredQuestionCount && warn_before_submit) this.question = 'blank';
