@@ -281,6 +281,17 @@ test('two classes have the same exam, and neither notices the other', async () =
   await admin.read('PATCH', `${original}/questions/${question}`, { question: '改正了的题目' });
   expect(await publish()).toMatchObject({ id: copy, status: 'published' });
   expect(platform.exams.get(copy)!.questions[0].question).toBe('改正了的题目');
+
+  // A correction reaches every class that has the question as it was, from whichever it is made.
+  const textIn = (exam: string) => platform.exams.get(exam)!.questions[0].question;
+  const correct = (exam: string, text: string) =>
+    admin.read<Json>('PATCH', `/learning/exams/${exam}/questions/${question}`, { question: text });
+  expect(await correct(copy, '再改一次')).toMatchObject({ also_in: ['八年级（3）班'] });
+  expect(textIn('exam-pythagoras')).toBe('再改一次');
+  await teacher.read('PATCH', `${original}/questions/${question}`, { question: '只给自己班' });
+  expect(textIn(copy)).toBe('再改一次');
+  expect(await correct(copy, '另一道题')).toMatchObject({ also_in: [] });
+  expect(textIn('exam-pythagoras')).toBe('只给自己班');
 });
 
 test('a mark given by hand reaches the student, and answered questions stay', async () => {

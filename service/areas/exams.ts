@@ -18,7 +18,6 @@ import {
 } from '../base/http.ts';
 import {
   changeMarks,
-  correctQuestions,
   currentOption,
   fileHeldMistakes,
   handIn,
@@ -26,7 +25,7 @@ import {
   reopenPapers,
   tellMarked,
 } from '../learning/examAttempts.ts';
-import { examForClass } from '../learning/examCopies.ts';
+import { correctQuestion, examForClass } from '../learning/examCopies.ts';
 import {
   questionsFromNotebook,
   readPolicy,
@@ -128,7 +127,7 @@ export function exams(platform: Platform) {
   };
 
   /** One exam may be given to several classes. */
-  const classOf = ({ classroom_id }: Exam) => {
+  const classOf = ({ classroom_id }: Exam): { classroom_name?: string } => {
     const room = classroom_id && classrooms.get(classroom_id);
     return room ? { classroom_name: room.name } : {};
   };
@@ -315,12 +314,9 @@ export function exams(platform: Platform) {
         if (!known) return notFound(c);
         const edited = readExamQuestion(requireShortRecord(c, form, { ...known }), known);
         if (!edited.question) return incomplete(c);
-        correctQuestions(
-          platform,
-          exam,
-          exam.questions.map((question) => (question === known ? edited : question)),
-        );
-        return c.json(describedQuestion(edited));
+        const others = correctQuestion(platform, c.var.person, exam, known, edited);
+        const also_in = others.flatMap((other) => classOf(other).classroom_name ?? []);
+        return c.json({ ...describedQuestion(edited), also_in });
       })
       .delete('/:exam/questions/:question', (c) => {
         const exam = managed(c);

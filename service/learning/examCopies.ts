@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
+import { isDeepStrictEqual } from 'node:util';
 import { now } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Exam, ExamQuestion, Person } from '../records.ts';
 import { correctQuestions } from './examAttempts.ts';
-import { isAnswered } from './exams.ts';
+import { isAnswered, mayManageExam } from './exams.ts';
 
 /**
  * The exam as a class gets it: itself, or a copy where another class has it or has sat it. What is published to a
@@ -58,4 +59,45 @@ function newestQuestions(platform: Platform, { questions }: Exam, copy: Exam): E
       (question.updated_at ?? 0) > copy.created_at || isAnswered(platform, copy, question),
   );
   return [...newest, ...added];
+}
+
+/**
+ * Takes a question as it is now, here and in the person's other classes that still have it as it was. Gives the exams
+ * of those classes.
+ */
+export function correctQuestion(
+  platform: Platform,
+  person: Person,
+  exam: Exam,
+  known: ExamQuestion,
+  edited: ExamQuestion,
+): Exam[] {
+  const correct = (paper: Exam) =>
+    correctQuestions(
+      platform,
+      paper,
+      paper.questions.map((question) => (question.id === known.id ? edited : question)),
+    );
+  return platform.store.together(() => {
+    const others = copiesOf(platform, exam).filter(
+      (other) =>
+        other.questions.some((question) => isDeepStrictEqual(question, known)) &&
+        mayManageExam(platform, person, other),
+    );
+    correct(exam);
+    return others.map(correct);
+  });
+}
+
+/** What the exam was made from and what was made from it, for other classes. */
+function copiesOf({ exams }: Platform, exam: Exam): Exam[] {
+  const found = new Map([[exam.id, exam]]);
+  for (const { id, copy_of } of found.values()) {
+    const original = copy_of && exams.get(copy_of);
+    for (const other of [...(original ? [original] : []), ...exams.all({ copy_of: id })]) {
+      if (!found.has(other.id)) found.set(other.id, other);
+    }
+  }
+  found.delete(exam.id);
+  return [...found.values()];
 }

@@ -218,11 +218,16 @@ export const updateExam = (examId: string, changes: Partial<Exam>) =>
 
 export const deleteExam = (examId: string) => learning.remove(path`/learning/exams/${examId}`);
 
+/** Other classes that have the same question get it, too: `also_in` names them. */
 export const updateExamQuestion = (
   examId: string,
   questionId: string,
   changes: Partial<ExamQuestion>,
-) => learning.patch<ExamQuestion>(path`/learning/exams/${examId}/questions/${questionId}`, changes);
+) =>
+  learning.patch<ExamQuestion & { also_in?: string[] }>(
+    path`/learning/exams/${examId}/questions/${questionId}`,
+    changes,
+  );
 
 /** The service keeps questions that somebody has answered. */
 export const deleteExamQuestion = (examId: string, questionId: string) =>

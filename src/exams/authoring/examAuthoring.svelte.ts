@@ -245,10 +245,13 @@ export class ExamAuthoring {
     return this.#desk.run(
       'question',
       async () => {
-        await updateExamQuestion(selected.id, id, changes);
+        const { also_in } = await updateExamQuestion(selected.id, id, changes);
         this.editingQuestionId = '';
         await this.#desk.openExam(selected);
-        return textKey('Question saved');
+        if (!also_in?.length) return textKey('Question saved');
+        return get(i18n).t('Question saved, also for {{classes}}', {
+          classes: get(i18n).list(also_in),
+        });
       },
       textKey('Failed to save question'),
     );
