@@ -173,14 +173,17 @@ export function resolveReleaseUrl(value: unknown, metadataUrl: string): string {
   if (!text || text.startsWith('//') || decoded === undefined) return '';
   if (isDevious(text) || isDevious(decoded)) return '';
 
-  const base = URL.parse(metadataUrl, NOWHERE) ?? new URL(ANDROID_RELEASE_METADATA_PATH, NOWHERE);
+  const isAddress = URL.canParse(metadataUrl, NOWHERE);
+  const base = new URL(isAddress ? metadataUrl : ANDROID_RELEASE_METADATA_PATH, NOWHERE);
   const isRooted = /^([a-z][a-z\d+.-]*:|\/)/i.test(text);
-  const target = URL.parse(isRooted ? text : `/${text}`, base);
-  if (!target || target.origin !== base.origin || !/^https?:$/.test(target.protocol)) return '';
+  const path = isRooted ? text : `/${text}`;
+  if (!URL.canParse(path, base)) return '';
+  const target = new URL(path, base);
+  if (target.origin !== base.origin || !/^https?:$/.test(target.protocol)) return '';
   if (/[?#]/.test(target.href) || !target.pathname.startsWith(ANDROID_RELEASES_PREFIX)) return '';
 
-  const path = decodeFully(target.pathname);
-  return path === undefined || isDevious(path) ? '' : target.pathname;
+  const decodedPath = decodeFully(target.pathname);
+  return decodedPath === undefined || isDevious(decodedPath) ? '' : target.pathname;
 }
 
 /** Without its percent escapes, however often they were escaped; nothing beyond three layers. */

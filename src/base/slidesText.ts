@@ -15,7 +15,8 @@ export function readSlides(bytes: Uint8Array): string[] {
     return new Map(
       links?.map((link) => {
         const of = (field: string) => new RegExp(`\\s${field}="([^"]*)"`).exec(link)?.[1] ?? '';
-        const place = URL.parse(of('Target'), `file:///${name}`)?.pathname.slice(1) ?? '';
+        const [target, base] = [of('Target'), `file:///${name}`];
+        const place = URL.canParse(target, base) ? new URL(target, base).pathname.slice(1) : '';
         return [of('Id'), { kind: of('Type').split('/').at(-1), place }];
       }),
     );

@@ -66,7 +66,7 @@ export class KnowledgeSettings {
       this.#changed.clear();
       this.#base = await updateLibraryById(readSessionToken(), this.#base.id, form);
       // Who types on keeps the blank at the end that the service leaves out.
-      this.#show(this.#over(this.#base, changed.union(this.#changed)));
+      this.#show(this.#over(this.#base, new Set([...changed, ...this.#changed])));
       this.#tell('success', textKey('Knowledge updated successfully'));
     } catch (failure) {
       for (const field of changed) this.#changed.add(field);

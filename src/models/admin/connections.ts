@@ -15,7 +15,7 @@ export const configOf = (isOn: boolean, connections: CloudConnection[]): CloudIn
   CLOUD_INFERENCE_URLS: connections.map(({ url }) => withoutSlash(url)),
   CLOUD_INFERENCE_KEYS: connections.map(({ key }) => key),
   CLOUD_INFERENCE_CONFIGS: Object.fromEntries(
-    connections.entries().map(([i, { config }]) => [i, config]),
+    connections.map(({ config }, index) => [index, config]),
   ),
 });
 
