@@ -51,7 +51,7 @@ interface Result {
   data: string;
 }
 interface Answer {
-  result: Result;
+  result?: Result;
   error?: { message: string };
 }
 interface Message extends Answer {
@@ -73,10 +73,11 @@ export class FormerBrowser {
   #home = mkdtempSync(join(tmpdir(), 'former-'));
   #process: ChildProcess;
   #wire!: WebSocket;
+  #asked = new Map<string, string>();
   #responses = new Map<string, string>();
   #answers: ((answer: Answer) => void)[] = [];
 
-  private constructor(version: Version) {
+  constructor(version: Version) {
     this.#process = spawn(
       unpack(version),
       [
@@ -95,13 +96,7 @@ export class FormerBrowser {
     );
   }
 
-  static async start(version: Version) {
-    const browser = new FormerBrowser(version);
-    await browser.#connect();
-    return browser;
-  }
-
-  async #connect() {
+  async start() {
     const port = await new Promise<string>((done, fail) => {
       let said = '';
       this.#process.once('exit', () => fail(new Error(`The browser did not start: ${said}`)));
@@ -116,6 +111,9 @@ export class FormerBrowser {
     this.#wire = new WebSocket(webSocketDebuggerUrl);
     await new Promise((done) => (this.#wire.onopen = done));
     this.#wire.onmessage = ({ data }) => this.#hear(JSON.parse(data));
+    this.#wire.onclose = () => {
+      for (const answer of this.#answers) answer({ error: { message: 'The browser has ended.' } });
+    };
     await this.send('Runtime.enable');
     await this.send('Page.enable');
     await this.send('Network.enable');
@@ -134,7 +132,10 @@ export class FormerBrowser {
   #hear({ id, method, params = {}, ...answer }: Message) {
     if (id !== undefined) this.#answers[id](answer);
     const { response, requestId, exceptionDetails } = params;
-    if (response?.url && requestId) this.#responses.set(response.url, requestId);
+    if (response?.url && requestId) this.#asked.set(requestId, response.url);
+    // Before that its text isn't there.
+    const url = method === 'Network.loadingFinished' && this.#asked.get(requestId!);
+    if (url) this.#responses.set(url, requestId!);
     const said = method === 'Runtime.consoleAPICalled' && params.type === 'error' && params.args;
     for (const { description, value } of said || []) this.errors.push(description ?? String(value));
     if (method === 'Runtime.exceptionThrown' && exceptionDetails)
@@ -147,15 +148,18 @@ export class FormerBrowser {
       this.#wire.send(JSON.stringify({ id, method, params }));
     });
     if (error) throw new Error(`${method}: ${error.message}`);
-    return result;
+    return result!;
   }
 
   async evaluate<Value>(expression: string): Promise<Value> {
-    const { result, exceptionDetails } = await this.send('Runtime.evaluate', {
-      expression,
-      returnByValue: true,
-      awaitPromise: true,
-    });
+    const evaluation = { expression, returnByValue: true, awaitPromise: true };
+    const { result, exceptionDetails } = await this.send('Runtime.evaluate', evaluation).catch(
+      (error) => {
+        // The page was just being left: the next one answers.
+        if (!/context|navigated/i.test(error)) throw error;
+        return this.send('Runtime.evaluate', evaluation);
+      },
+    );
     if (exceptionDetails) throw new Error(result.description);
     return result.value as Value;
   }
@@ -175,7 +179,7 @@ export class FormerBrowser {
   /** Waits until the page shows a text. */
   async sees(text: string) {
     await expect
-      .poll(() => this.evaluate<string>('document.body ? document.body.innerText : ""'))
+      .poll(() => this.evaluate<string>('(document.documentElement || {}).innerText || ""'))
       .toContain(text);
   }
 

@@ -39,12 +39,15 @@ const runUnitTests = () =>
 const [failedChecks, unitCode, isBuilt] = await Promise.all([
   runChecks(),
   runUnitTests(),
-  buildWhenNeeded()
-    .then(buildFormerWhenNeeded)
-    .then(
-      () => true,
-      () => false,
-    ),
+  buildWhenNeeded().then(
+    // Without the client of old phones their journeys fail, and no others.
+    () =>
+      buildFormerWhenNeeded().then(
+        () => true,
+        () => true,
+      ),
+    () => false,
+  ),
 ]);
 failed += failedChecks.length;
 passed += Object.keys(checks).length - failedChecks.length;

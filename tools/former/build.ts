@@ -1,4 +1,13 @@
-import { globSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  cpSync,
+  existsSync,
+  globSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { dirname, resolve } from 'node:path';
 import { brotliCompressSync, gzipSync } from 'node:zlib';
 import compat from 'core-js-compat';
@@ -75,6 +84,10 @@ function write(file: string, content: string | Buffer) {
  * head of the start-up page sends such browsers here (`src/app/startup/former.js`).
  */
 async function buildFormer() {
+  // Until then it tells such browsers that their client is on the way.
+  const first = resolve(import.meta.dirname, 'tooOld.js');
+  if (!existsSync(`build/${FOLDER}`)) cpSync(first, `build/${FOLDER}/tooOld.js`);
+
   const env = { TARNIS_FORMER: '1' };
   // It has folders of its own, and today's may be built meanwhile.
   const args = ['build', '--logLevel', 'warn', '--bypass-lock'];
@@ -89,7 +102,7 @@ async function buildFormer() {
     if (file.endsWith('.js')) code.push(content.toString());
     write(file, file.endsWith('.css') ? await translateStyles(content.toString()) : content);
   }
-  write('tooOld.js', readFileSync(resolve(import.meta.dirname, 'tooOld.js')));
+  write('tooOld.js', readFileSync(first));
   write('page.js', await firstFile(code.join('\n')));
   // All at once: nobody gets a half.
   rmSync(`build/${FOLDER}`, { recursive: true, force: true });
