@@ -67,7 +67,7 @@ it('a student hears why a question is not answered, and the school hears of it',
     `${ROOT}/alerts?school_id=${school_id}&status=open&limit=50&offset=500`,
   );
   const alert = items.find(({ title }) => title === '代写作文')!;
-  expect(alert).toMatchObject({ student_user_id: 'student' });
+  expect(alert).toMatchObject({ student_user_id: 'student', student_name: '李子墨' });
   await principal.read('POST', `${ROOT}/alerts/${alert.id}/handle`, {});
 
   await principal.read('POST', `${ROOT}/profiles/student/freeze`, { school_id });

@@ -110,6 +110,17 @@ export function educationConsole(platform: Platform) {
       .filter(({ class_id }) => !classes || classes.includes(class_id));
   }
 
+  /** Ids tell nobody who it is. */
+  const named = <T extends { student_user_id?: string | null }>(page: { items: T[] }) => {
+    const ids = page.items.flatMap(({ student_user_id: id }) => (id ? [id] : []));
+    const names = new Map(people.brief(ids, PERSON_FACTS).map(({ id, name }) => [id, name]));
+    const nameOf = (id?: string | null) => (id && names.get(id)) || undefined;
+    return {
+      ...page,
+      items: page.items.map((item) => ({ ...item, student_name: nameOf(item.student_user_id) })),
+    };
+  };
+
   const student = (c: Context, school_id: string): Person => {
     const person = people.get(c.req.param('user') ?? '') ?? notFound(c);
     return memberships.find({ user_id: person.id, school_id }) ? person : notFound(c);
@@ -390,11 +401,12 @@ export function educationConsole(platform: Platform) {
         const items = opened.flatMap(({ id, user_id }) => {
           const person = people.get(user_id);
           if (!person) return [];
-          const { password, last_active_at, email } = person;
+          const { name, password, last_active_at, email } = person;
           return [
             {
               id,
               user_id,
+              name,
               delivery_type: password ? 'password' : 'email_code',
               status: last_active_at ? 'signed_in' : 'waiting',
               masked_target: email.replace(/^(.{0,2})[^@]*/, '$1***'),
@@ -505,14 +517,14 @@ export function educationConsole(platform: Platform) {
       .get('/chat-audit/logs', (c) => {
         const least = Number(c.req.query('risk_level')) || 0;
         const risky = written(c, auditEntries).filter(({ risk_level }) => risk_level >= least);
-        return c.json(listed(c, latest(risky)));
+        return c.json(named(listed(c, latest(risky))));
       })
       .get('/alerts', (c) => {
         const status = c.req.query('status');
         const found = written(c, safetyAlerts).filter(
           (alert) => !status || alert.status === status,
         );
-        return c.json(listed(c, latest(found)));
+        return c.json(named(listed(c, latest(found))));
       })
       .get('/alerts/stats', (c) => {
         const by = Map.groupBy(written(c, safetyAlerts), ({ status }) => status);

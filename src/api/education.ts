@@ -69,6 +69,7 @@ export interface AccountDelivery {
   delivery_type?: string;
   status?: string;
   user_id?: string;
+  name?: string;
   target?: string;
   masked_target?: string;
 }
@@ -123,6 +124,7 @@ export interface ChatAuditLogEntry {
   action?: string;
   risk_level?: number;
   student_user_id?: string;
+  student_name?: string;
   redacted_text?: string;
 }
 export interface EducationAlert {
@@ -131,6 +133,7 @@ export interface EducationAlert {
   level?: number | string;
   type?: string;
   student_user_id?: string;
+  student_name?: string;
   status?: string;
 }
 export interface ParentBinding {
