@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { takePlace } from './school/members.ts';
 import { agree, startService } from './testService.ts';
 
 const { as, platform, signIn } = await startService();
@@ -36,6 +37,16 @@ test('a classroom counts what its students have done, and shows it to those who 
   for (const path of ['students', 'analytics', 'mastery', 'notifications']) {
     expect([path, (await student.send('GET', `${ROOM}/${path}`)).status]).toEqual([path, 404]);
   }
+});
+
+test('a newcomer has missed nothing that was due before they came', async () => {
+  const late = async () => (await teacher.read<Workspace>('GET', ROOM)).dashboard.needs_attention;
+  const before = await late();
+  expect(before).not.toEqual([]);
+  const place = { school_id: 'yunshan', class_id: 'yunshan-8-3', role: 'student' };
+  takePlace(platform, platform.people.get('principal')!, { ...place, user_id: 'phone' });
+  expect(await late()).toEqual(before);
+  platform.memberships.deleteAll({ user_id: 'phone' });
 });
 
 test('homework is a task, is handed in once more until it closes, and each sees their own', async () => {

@@ -614,6 +614,8 @@ export interface Membership {
   user_id: string;
   role: string;
   status: Status;
+  /** When they came. Earlier releases didn't note it. */
+  created_at?: number;
 }
 
 /**

@@ -26,6 +26,8 @@ export interface Participant {
   user_id: string;
   role: ClassroomRole;
   group: string;
+  /** When they came, 0 where nobody knows. */
+  since: number;
 }
 
 /** Everybody in a classroom: its owner, who was added, and who belongs to its school class. */
@@ -38,6 +40,7 @@ export function participantsOf(platform: Platform, classroom: Classroom): Partic
   const places = school_class_id
     ? memberships.all({ class_id: school_class_id, status: 'active' })
     : [];
+  const came = new Map(places.map(({ user_id, created_at = 0 }) => [user_id, created_at]));
   const roles = new Map<string, ClassroomRole | null>([
     ...places.map(({ user_id, role }) => [user_id, ROLES[role] ?? null] as const),
     ...[...added]
@@ -48,7 +51,9 @@ export function participantsOf(platform: Platform, classroom: Classroom): Partic
   return [...roles].flatMap(([user_id, role]) => {
     const member = added.get(user_id);
     if (!role || (member?.status === 'removed' && user_id !== owner_id)) return [];
-    return [{ id: member?.id ?? `${id}.${user_id}`, user_id, role, group: member?.group ?? '' }];
+    const since = came.get(user_id) ?? member?.created_at ?? 0;
+    const group = member?.group ?? '';
+    return [{ id: member?.id ?? `${id}.${user_id}`, user_id, role, group, since }];
   });
 }
 
@@ -156,7 +161,7 @@ export function changeMember(
   { classroomMembers }: Platform,
   room: Classroom,
   user_id: string,
-  changes: { role?: ClassroomRole; status?: 'active' | 'removed' },
+  changes: { role?: ClassroomRole; status?: 'active' | 'removed'; created_at?: number },
 ) {
   const known = classroomMembers.find({ classroom_id: room.id, user_id });
   classroomMembers.put({
@@ -174,8 +179,8 @@ export function changeMember(
 /** Classrooms outlive the school classes behind them, and keep everybody who came from there: their work is here. */
 export function keepParticipants(platform: Platform, rooms: Partial<Classroom>) {
   for (const room of platform.classrooms.all(rooms)) {
-    for (const { user_id, role } of participantsOf(platform, room)) {
-      if (role !== 'owner') changeMember(platform, room, user_id, { role });
+    for (const { user_id, role, since: created_at } of participantsOf(platform, room)) {
+      if (role !== 'owner') changeMember(platform, room, user_id, { role, created_at });
     }
   }
 }

@@ -68,14 +68,20 @@ export function countedPapers({ examAttempts }: Platform, exam_id: string): Exam
 
 /** A classroom's tasks, the newest first, with what its students have made of them. */
 export function workOf(platform: Platform, room: Classroom) {
-  const students = studentsOf(platform, room).map(({ user_id }) => user_id);
+  const came = new Map(studentsOf(platform, room).map(({ user_id, since }) => [user_id, since]));
+  const students = [...came.keys()];
   const tasks = platform.classroomTasks
     .all({ classroom_id: room.id }, { latest: 'created_at' })
     .map((task) => {
       const progress = progressOf(platform, task);
       const targets = students.filter((id) => !task.not_for_user_ids?.includes(id));
       const done = targets.filter((id) => isDone(progress.get(id)));
-      return { task, progress, targets, done, rate: share(done.length, targets.length) };
+      // Nobody has missed what was due before they came.
+      const missing =
+        task.resource_type === 'assignment' && isPast(task)
+          ? targets.filter((id) => !done.includes(id) && came.get(id)! <= task.due_at!)
+          : [];
+      return { task, progress, targets, done, missing, rate: share(done.length, targets.length) };
     });
   return { students, tasks };
 }
@@ -86,12 +92,9 @@ const isPast = ({ due_at }: ClassroomTask) => !!due_at && due_at < now();
 /** A student's share of the work, and the assignments whose time has passed without theirs. */
 export function figuresOf({ tasks }: Work, id: string) {
   const own = tasks.filter(({ targets }) => targets.includes(id));
-  const missing = own.filter(
-    ({ task, done }) => task.resource_type === 'assignment' && isPast(task) && !done.includes(id),
-  );
   return {
     task_completion_rate: share(own.filter(({ done }) => done.includes(id)).length, own.length),
-    assignment_missing: missing.length,
+    assignment_missing: own.filter(({ missing }) => missing.includes(id)).length,
   };
 }
 

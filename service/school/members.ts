@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { now } from '../base/http.ts';
 import { isStaff } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import type { Membership, Person, SchoolClass } from '../records.ts';
@@ -31,7 +32,8 @@ export function takePlace(
     if (known && isStaff(known.role) && !works) endWork(platform, known);
     const action = known ? 'member.update' : 'member.add';
     log(platform, actor, action, { school_id, class_id, subject: { id: user_id } });
-    return memberships.put({ id: known?.id ?? randomUUID(), ...place, status });
+    const created_at = known ? known.created_at : now();
+    return memberships.put({ id: known?.id ?? randomUUID(), ...place, status, created_at });
   });
 }
 
