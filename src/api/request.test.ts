@@ -46,6 +46,14 @@ test('a call with the token handed over', async () => {
   expect(calls[1].headers).not.toHaveProperty('Authorization');
 });
 
+test('the service speaks the language that is chosen here', async () => {
+  fakeStorage('localStorage', { 'tn.locale': 'en-US' });
+  const calls = fakeService(null, null);
+  await sessionClient().get(path`/engagement/notifications`);
+  await tokenClient().get('t', path`/chats`);
+  expect(calls.map(({ headers }) => headers['Accept-Language'])).toEqual(['en-US', 'en-US']);
+});
+
 test('a call with the stored token and the cookie', async () => {
   fakeStorage('localStorage', { 'tarnis.session.v1': 't2' });
   const [calls, client] = [fakeService([], []), sessionClient()];

@@ -4,6 +4,7 @@ import { sendNamed } from '#api/attempts.ts';
 import { asFailure, Failure, refusal, usualWords, type Explain } from '#api/failure.ts';
 import { PLATFORM_API_BASE } from '#api/origin.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
+import { localStore } from '#base/browserStorage.ts';
 import { isLeaving, unlessLeaving } from '#base/leavingPage.ts';
 
 // The one way to the service. A module makes itself a `tokenClient` or a `sessionClient`, and each
@@ -54,7 +55,10 @@ export interface Message {
 
 /** The service's answer as it comes, whatever its status. */
 export async function send(method: string, target: Path, message: Message = {}): Promise<Response> {
-  const { base = PLATFORM_API_BASE, headers, credentials, signal } = message;
+  const { base = PLATFORM_API_BASE, credentials, signal } = message;
+  // Refusals and notices are worded by the service. Without a choice the browser names its own language.
+  const language = localStore.read('tn.locale');
+  const headers = language ? { 'Accept-Language': language, ...message.headers } : message.headers;
   const body = message.body instanceof FormData ? message.body : JSON.stringify(message.body);
   const keepalive = isLeaving() && String(body).length <= LONGEST_KEPT_ALIVE;
   const address = base + target();
