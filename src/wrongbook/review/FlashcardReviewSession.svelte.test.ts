@@ -64,9 +64,15 @@ test('a tap on the question turns its card, and one that is deleted gives way; a
     due: 2,
     onExit,
   });
-  for (const id of ['A', 'B']) {
+  for (const [id, rating, place] of [
+    ['A', 'Good', '1 / 2'],
+    ['B', 'Again', '2 / 2'],
+    // What was due and not known comes before what isn't due.
+    ['B', 'Good', '3 / 3'],
+  ]) {
+    await expect.element(page.getByText(place)).toBeVisible();
     await page.getByText(`What is ${id}?`).click();
-    await page.getByRole('button', { name: 'Good' }).click();
+    await page.getByRole('button', { name: rating }).click();
   }
   await expect.element(page.getByText('All that was due is reviewed')).toBeVisible();
   await expect.element(page.getByRole('button', { name: 'Back to wrongbook' })).toHaveFocus();

@@ -12,7 +12,7 @@ export const RATINGS = textKeys({ again: 'Again', hard: 'Hard', good: 'Good', ea
 export type CardRating = keyof typeof RATINGS & ReviewRating;
 export const RATING_KEYS = Object.keys(RATINGS) as CardRating[];
 
-/** The cards of one review. What was not known comes back at the end. */
+/** The cards of one review. What was not known comes back at the end, of those that are due first. */
 export class FlashcardSession {
   queue = $state.raw<ReviewQueueEntry[]>([]);
   position = $state(0);
@@ -23,7 +23,7 @@ export class FlashcardSession {
   nextStop = $state<number>();
   previous = $state<CardRating>();
 
-  #due = 0;
+  #due = $state(0);
   #goesOn = $state(false);
 
   readonly entry = $derived(this.queue.at(this.position));
@@ -31,6 +31,9 @@ export class FlashcardSession {
 
   /** All that was due is rated, and there is more: the person may stop here. */
   readonly isDueDone = $derived(!this.#goesOn && this.#due > 0 && this.position === this.#due);
+
+  /** How many cards there are until the person may stop. */
+  readonly length = $derived(this.#due > 0 && !this.#goesOn ? this.#due : this.queue.length);
 
   readonly #wrongbookId: string;
 
@@ -62,7 +65,10 @@ export class FlashcardSession {
       );
       this.tally[rating] += 1;
       this.previous = rating;
-      if (rating === 'again') this.queue = [...this.queue, entry];
+      if (rating === 'again') {
+        this.queue = this.queue.toSpliced(this.length, 0, entry);
+        if (this.#due > 0 && !this.#goesOn) this.#due += 1;
+      }
       if (state?.due_at) this.nextStop = state.due_at;
       this.#turnNext();
     } catch (failure) {
