@@ -139,7 +139,19 @@ test('a teacher comments the mistakes of their own students, and changes only th
   const [byLiu, own] = feedback;
   expect(own).toMatchObject({ content: '再想想', teacher_name: '陈雨桐' });
   expect((await teacher.send('PUT', `${path}/${byLiu.id}`, { content: 'x' })).status).toBe(403);
+
+  // The student hears of it, in the words that stand there now.
+  const heard = async () => {
+    const { notifications } = await student.read<{ notifications: Json[] }>(
+      'GET',
+      '/learning/notifications/me',
+    );
+    return notifications.filter(({ title }) => title === '陈雨桐点评了你的错题');
+  };
+  await teacher.read('PUT', `${path}/${own.id}`, { content: '先画力臂' });
+  expect(await heard()).toMatchObject([{ content: '先画力臂' }]);
   await teacher.read('DELETE', `${path}/${own.id}`);
+  expect(await heard()).toEqual([]);
   expect(platform.mistakes.get('phy-lever-arm')!.feedback).toEqual([byLiu]);
 });
 

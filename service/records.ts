@@ -507,6 +507,8 @@ export interface Notice {
   classroom_notice_id?: string;
   /** Asks whether they want a place. */
   invitation_id?: string;
+  /** The mistake that a teacher has written something on. */
+  mistake_id?: string;
   /** Whom it speaks of. In the community: who did something to which moment, and the comment that it was. */
   from_user_id?: string;
   moment_id?: string;
@@ -925,6 +927,7 @@ export function openCollections(store: Store) {
       goesWith: {
         classroom_notice_id: 'classroomNotices',
         invitation_id: 'invitations',
+        mistake_id: 'mistakes',
         moment_id: 'moments',
       },
       indexes: [['link']],

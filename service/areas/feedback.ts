@@ -8,6 +8,7 @@ import {
   now,
   refuse,
   requireShort,
+  textOf,
   type Visit,
 } from '../base/http.ts';
 import { describedMistake, describedNotes, notebooksOf } from '../learning/mistakes.ts';
@@ -16,10 +17,14 @@ import { maskedContact } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { Mistake } from '../records.ts';
 import { classroomsOf, mayTeach, studentsOf, teachesStudent } from '../school/classrooms.ts';
+import { notify } from '../school/classwork.ts';
+
+/** Each note tells its student once. */
+const noticeOf = ({ id }: Json) => `feedback-${textOf(id)}`;
 
 /** What teachers write on the mistakes of their own students. */
 export function feedback(platform: Platform) {
-  const { classrooms, mistakes, people } = platform;
+  const { classrooms, mistakes, notices, people } = platform;
   const taught = (c: Context<Visit>) =>
     classroomsOf(platform, c.var.person).filter((room) => mayTeach(platform, c.var.person, room));
   /** The mistake that the address names, of a student whom the person teaches. */
@@ -83,12 +88,23 @@ export function feedback(platform: Platform) {
       const mistake = named(c);
       const { id: teacher_id, name: teacher_name } = c.var.person;
       const note = { id: randomUUID(), content, teacher_id, teacher_name, created_at: now() };
+      notify(platform, [mistake.owner], {
+        id: noticeOf(note),
+        category: 'feedback',
+        // Whoever reads it gets a sentence in their own language.
+        title: '',
+        text: content,
+        link: `/wrongbook/${mistake.notebook_id}?panel=items&item=${mistake.id}`,
+        from_user_id: teacher_id,
+        mistake_id: mistake.id,
+      });
       return change(c, mistake, [...mistake.feedback, note]);
     })
     .put('/wrongbook-items/:id/feedback/:note', async (c) => {
       const content = await contentOf(c);
       const mistake = named(c);
       const note = ownNote(c, mistake);
+      if (notices.get(noticeOf(note))) notices.change(noticeOf(note), { text: content });
       return change(
         c,
         mistake,
@@ -98,6 +114,7 @@ export function feedback(platform: Platform) {
     .delete('/wrongbook-items/:id/feedback/:note', (c) => {
       const mistake = named(c);
       const note = ownNote(c, mistake);
+      notices.deleteAll({ id: noticeOf(note) });
       return change(
         c,
         mistake,

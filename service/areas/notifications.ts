@@ -95,9 +95,11 @@ function noticesOf(c: Context<Visit>, platform: Platform, source: Notice['source
     const invitation = invitations.get(notice.invitation_id ?? '');
     if (invitation) return { ...notice, ...wordsOf(platform, invitation, isChinese) };
     if (notice.category === 'marked') return { ...notice, ...markedWords(notice, isChinese) };
-    if (notice.category !== 'child') return notice;
-    const child = nameOf(platform, notice.from_user_id ?? '', isChinese);
-    return { ...notice, ...childWords(child, isChinese) };
+    if (!['child', 'feedback'].includes(notice.category)) return notice;
+    const name = nameOf(platform, notice.from_user_id ?? '', isChinese);
+    if (notice.category === 'child') return { ...notice, ...childWords(name, isChinese) };
+    const title = isChinese ? `${name}点评了你的错题` : `${name} commented on your mistake`;
+    return { ...notice, title };
   });
 }
 
