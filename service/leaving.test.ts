@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { Json } from './base/http.ts';
+import { reportOf } from './learning/report.ts';
+import { removePerson } from './leaving.ts';
 import { API, agree, startService } from './testService.ts';
 
 const service = await startService();
@@ -196,4 +198,12 @@ test('the last administrator stays', async () => {
   expect(preflight).toMatchObject({ allowed: false, blocked_reason: 'last_admin' });
   const form = { confirmation: 'DELETE', password: 'Tarnis2026' };
   expect((await admin.send('POST', '/people/me/deletion', form)).status).toBe(409);
+});
+
+test('students keep their graded homework when the teacher leaves Tarnis', () => {
+  const graded = () => reportOf(platform, 'student', 30).homework_submission_count;
+  const before = graded();
+  expect(platform.submissions.all({ owner: 'teacher', user_id: 'student' })).not.toEqual([]);
+  removePerson(platform, platform.people.get('teacher')!);
+  expect(graded()).toBe(before);
 });

@@ -22,7 +22,8 @@ export function isLastAdministrator(platform: Platform, { id }: Person) {
  * depends on more than that.
  */
 export function removePerson(platform: Platform, person: Person) {
-  const { chats, contents, exams, examAttempts, knowledgeBases, models, moments } = platform;
+  const { chats, contents, exams, examAttempts, knowledgeBases } = platform;
+  const { models, moments, submissions } = platform;
   const { id: owner } = person;
   /** What others may write in, too, is their work as well. */
   const isPrivate = ({ access_control: rule }: { access_control: Json | null }) =>
@@ -40,6 +41,9 @@ export function removePerson(platform: Platform, person: Person) {
     );
     removeFiles(platform, owner);
     passOnClassrooms(platform, owner);
+    // Homework that they had graded for students stays theirs.
+    for (const { id, user_id } of submissions.all({ owner }))
+      if (user_id && user_id !== owner) submissions.change(id, { owner: user_id, user_id: null });
     // A paper that nobody else has sat and no class has is out of everybody's reach.
     for (const { id, classroom_id } of exams.all({ owner })) {
       const isSat = examAttempts.all({ exam_id: id }).some(({ user_id }) => user_id !== owner);
