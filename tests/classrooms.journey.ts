@@ -29,6 +29,32 @@ test('the task that was chosen is the one renamed, and the one withdrawn', async
   await expect(page.getByRole('button', { name: '勾股定理单元测验' })).toBeVisible();
 });
 
+test('homework that another device has handed in is replaced only after a look at it', async ({
+  page,
+  browser,
+}) => {
+  const title = `两台设备 ${randomUUID()}`;
+  await signIn(page, 'teacher');
+  await assign(page, 'yunshan-7-2', title);
+  const phone = await (await browser.newContext()).newPage();
+  const answerOf = (device: Page) => device.getByRole('textbox', { name: '在这里写作业' });
+  for (const device of [page, phone]) {
+    await signIn(device, 'li-zihan');
+    await device.goto('/classroom/yunshan-7-2?tab=tasks');
+    await device.getByRole('button', { name: title }).click();
+    await answerOf(device).fill(device === phone ? '手机上写的' : '电脑上写的');
+  }
+  await phone.getByRole('button', { name: '交作业' }).click();
+  await expect(phone.getByText('已提交').first()).toBeVisible();
+  await page.getByRole('button', { name: '交作业' }).click();
+  await expect(page.getByRole('alertdialog')).toContainText('手机上写的');
+  await page.getByRole('button', { name: '换掉' }).click();
+  await expect(page.getByRole('alertdialog')).toBeHidden();
+  await phone.reload();
+  await phone.getByRole('button', { name: title }).click();
+  await expect(answerOf(phone)).toHaveValue('电脑上写的');
+});
+
 test('an answer stays with its assignment, and the address keeps every tab', async ({
   page,
   browser,

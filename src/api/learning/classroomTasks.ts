@@ -39,6 +39,8 @@ export interface AssignmentSubmission {
   /** Markdown. */
   content?: string;
   score?: number;
+  /** What the teacher has written under it. */
+  comment?: string;
 }
 export interface ClassroomNotification {
   id: string;
