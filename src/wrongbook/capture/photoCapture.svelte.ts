@@ -24,6 +24,8 @@ export class PhotoCapture {
   added = $state(0);
   isDone = $state(false);
   error = $state('');
+  /** The picture that failed and those behind it, to be read again, perhaps by another model. */
+  unread = $state.raw<File[]>([]);
 
   async findWrongbook() {
     this.wrongbook ??= await getOrCreateDefaultWrongbook();
@@ -31,7 +33,7 @@ export class PhotoCapture {
     return this.wrongbook.id;
   }
 
-  /** What was found before a failure stays in the wrongbook; the rest isn't sent. */
+  /** What was found before a failure stays in the wrongbook; the rest waits. */
   async read(files: File[], modelId: string) {
     const pictures = files.filter(({ type }) => type.startsWith('image/'));
     if (!pictures.length) {
@@ -41,6 +43,7 @@ export class PhotoCapture {
     this.error = '';
     this.isDone = false;
     this.added = 0;
+    this.unread = pictures;
     this.total = pictures.length;
     this.isBusy = true;
     try {
@@ -49,6 +52,7 @@ export class PhotoCapture {
         this.index = place + 1;
         this.#show(picture);
         this.added += await this.#readOne(picture, wrongbookId, modelId);
+        this.unread = pictures.slice(place + 1);
       }
       this.isDone = true;
     } catch (failure) {
