@@ -108,8 +108,11 @@ export class ConsoleLists {
 
   /** Each desk begins with the first page: what is open there must not read as nothing. */
   onSelectDesk = (desk: DeskId) => {
+    const hasOrganized = this.activeDesk === 'org' && desk !== 'org';
     this.activeDesk = desk;
-    if (this.opsOffset) this.#turnTo(0);
+    // Whoever was removed there, and each new class, shows here at once.
+    if (hasOrganized) void this.organization.load();
+    if (hasOrganized || this.opsOffset) this.#turnTo(0);
   };
   nextOpsPage = () => this.#turnTo(this.opsOffset + PAGE);
   prevOpsPage = () => this.#turnTo(Math.max(0, this.opsOffset - PAGE));

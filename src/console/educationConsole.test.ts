@@ -93,6 +93,10 @@ test('another desk or school begins with the first page', async () => {
   expect(education.listTarnisEducationAlerts).toHaveBeenLastCalledWith(
     expect.objectContaining({ offset: 0 }),
   );
+  desk.onSelectDesk('org');
+  vi.mocked(education.listTarnisEducationProfiles).mockClear();
+  desk.onSelectDesk('accounts');
+  expect(education.listTarnisEducationProfiles).toHaveBeenCalledOnce();
   desk.nextOpsPage();
   await desk.onSelectSchool('b');
   expect(education.listTarnisEducationProfiles).toHaveBeenLastCalledWith(
