@@ -198,7 +198,10 @@ export class FormerBrowser {
       var box = one.getBoundingClientRect();
       var x = box.left + box.width / 2, y = box.top + box.height / 2;
       var hit = document.elementFromPoint(x, y);
-      return one.contains(hit) ? { x: x, y: y } : 'covered by ' + (hit && hit.outerHTML.slice(0, 200));
+      if (!one.contains(hit)) return 'covered by ' + (hit && hit.outerHTML.slice(0, 200));
+      window.isHit = false;
+      one.addEventListener('click', function () { window.isHit = true; }, true);
+      return { x: x, y: y };
     })(${FIND}(${JSON.stringify(selector)}, ${JSON.stringify(name)})[0])`;
     let place: unknown;
     // What moves can't be hit.
@@ -216,6 +219,8 @@ export class FormerBrowser {
         button: 'left',
         clickCount: 1,
       });
+    // It can still have moved away under the finger.
+    if (await this.evaluate('window.isHit === false')) await this.click(selector, name);
   }
 
   /** Writes into a field. */
