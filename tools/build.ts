@@ -15,8 +15,8 @@ export async function buildWhenNeeded() {
 }
 
 /** Adds the client for browsers of former years, in a process of its own, unless today's has it beside it. */
-export async function buildFormerWhenNeeded() {
+export async function buildFormerWhenNeeded(...options: '--aside'[]) {
   if (existsSync('build/_tarnis/former/page.js')) return;
-  if (await run('node', ['tools/former/build.ts'], { quiet: true }))
+  if (await run('node', ['tools/former/build.ts', ...options], { quiet: true }))
     throw new Error('The client for browsers of former years could not be built.');
 }

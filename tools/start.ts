@@ -4,5 +4,5 @@ import { buildFormerWhenNeeded, buildWhenNeeded } from './build.ts';
 await buildWhenNeeded();
 await import('../service/main.ts');
 
-// Nobody waits for the client of old phones.
-buildFormerWhenNeeded().catch(({ message }: Error) => console.error(message));
+// Nobody waits for the client of old phones, nor for the processor because of it.
+buildFormerWhenNeeded('--aside').catch(({ message }: Error) => console.error(message));

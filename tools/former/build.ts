@@ -8,6 +8,7 @@ import {
   rmSync,
   writeFileSync,
 } from 'node:fs';
+import { constants, setPriority } from 'node:os';
 import { dirname, resolve } from 'node:path';
 import { brotliCompressSync, gzipSync } from 'node:zlib';
 import compat from 'core-js-compat';
@@ -109,4 +110,5 @@ async function buildFormer() {
   renameSync(READY, `build/${FOLDER}`);
 }
 
+if (process.argv.includes('--aside')) setPriority(constants.priority.PRIORITY_LOW);
 await buildFormer();

@@ -1,6 +1,6 @@
 // Browsers of former years get their own build. It writes the rest of this page in place of what follows.
 (function () {
-  if (window.Promise && Promise.withResolvers && URL.canParse) return;
+  if (Promise.withResolvers && URL.canParse) return;
   ['tooOld', 'page'].forEach(function (name) {
     document.write('<script src="/_tarnis/former/' + name + '.js"></' + 'script>');
   });
