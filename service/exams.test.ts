@@ -253,6 +253,26 @@ test('where answers are hidden, so are the marks of single questions until the e
   expect(ended.questions[0]).not.toHaveProperty('answer');
 });
 
+test('a class hears of a new title, and whoever is writing why an exam takes no more answers', async () => {
+  const admin = as(await signIn('admin'));
+  const { id } = await admin.read<{ id: string }>('POST', '/learning/exams', {
+    title: '影子',
+    questions: [{ type: 'short', question: '为什么有影子？', answer: '光沿直线传播' }],
+  });
+  const path = `/learning/exams/${id}`;
+  await admin.read('POST', `${path}/publish/yunshan-8-3`);
+  const attempt = await student.read<{ id: string }>('POST', `${path}/attempts`);
+  await admin.read('PATCH', path, { title: '光和影' });
+  expect(platform.classroomTasks.find({ resource_id: id })).toMatchObject({ title: '光和影' });
+  await admin.read('PATCH', path, { status: 'draft' });
+  const save = (person: typeof student) =>
+    person.send('POST', `${path}/attempts/${attempt.id}/autosave`, { answers: {} });
+  expect((await save(student)).status).toBe(410);
+  expect((await save(other)).status).toBe(404);
+  await admin.read('POST', `${path}/publish/yunshan-8-3`);
+  expect((await save(student)).status).toBe(200);
+});
+
 test('two classes have the same exam, and neither notices the other', async () => {
   const admin = as(await signIn('admin'));
   const { id: other_class } = await admin.read<{ id: string }>('POST', '/learning/classrooms', {

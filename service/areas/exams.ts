@@ -98,7 +98,15 @@ function describedAttempt(exam: Exam, attempt: ExamAttempt, isTeacher = false) {
 
 /** Papers, who sits them, and what came of it. */
 export function exams(platform: Platform) {
-  const { classrooms, examAttempts, examSnapshots, notebooks, proctorEvents, store } = platform;
+  const {
+    classrooms,
+    classroomTasks,
+    examAttempts,
+    examSnapshots,
+    notebooks,
+    proctorEvents,
+    store,
+  } = platform;
   const papers = platform.exams;
 
   const seen = (c: Context<Visit>) =>
@@ -124,6 +132,20 @@ export function exams(platform: Platform) {
   const closed = (exam: Exam, which: Partial<ExamAttempt> = {}) => {
     handInLatePapers(platform, { exam_id: exam.id, ...which });
     return exam;
+  };
+
+  /** The exam that somebody is sitting, and why it takes no more answers once it was withdrawn. */
+  const sat = (c: Context<Visit>) => {
+    const exam = papers.get(c.req.param('exam') ?? '');
+    if (exam?.status === 'draft' && !manages(c, exam) && ownAttempts(c, exam).length) {
+      refuse(
+        c,
+        410,
+        '老师下架了这场考试。已经保存的作答还在，再次发布后可以继续。',
+        'Your teacher has withdrawn this exam. Saved answers stay, and you can go on once it is published again.',
+      );
+    }
+    return closed(seen(c), { user_id: c.var.person.id });
   };
 
   /** One exam may be given to several classes. */
@@ -269,11 +291,16 @@ export function exams(platform: Platform) {
         const exam = managed(c);
         const name =
           title === undefined ? exam.title : requireShort(c, 'title', title, exam.title).trim();
+        if (!name) refuse(c, 400, '请输入考试标题。', 'Please enter an exam title.');
         if (status === 'draft') withdrawExam(platform, exam.id);
+        // Unless its class calls the task something else.
+        for (const { id } of classroomTasks.all({ resource_id: exam.id, title: exam.title })) {
+          classroomTasks.change(id, { title: name });
+        }
         return c.json(
           rowOf(
             change(exam, {
-              title: name || refuse(c, 400, '请输入考试标题。', 'Please enter an exam title.'),
+              title: name,
               ...(description !== undefined && {
                 description: requireShort(c, 'text', description, exam.description).trim(),
               }),
@@ -383,7 +410,7 @@ export function exams(platform: Platform) {
       // Also once the paper is in: what comes too late isn't lost.
       .post('/:exam/attempts/:attempt/autosave', async (c) => {
         const sent = await bodyOf(c);
-        const exam = closed(seen(c), { user_id: c.var.person.id });
+        const exam = sat(c);
         const attempt = attemptIn(c, exam);
         if (!isRecord(sent.answers)) return incomplete(c);
         const saved = save(c, exam, attempt, sent);
@@ -394,7 +421,7 @@ export function exams(platform: Platform) {
       })
       .post('/:exam/attempts/:attempt/submit', async (c) => {
         const sent = await bodyOf(c);
-        const exam = closed(seen(c), { user_id: c.var.person.id });
+        const exam = sat(c);
         const attempt = attemptIn(c, exam);
         if (!isRecord(sent.answers)) return incomplete(c);
         const saved = save(c, exam, attempt, sent);

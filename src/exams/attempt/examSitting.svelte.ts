@@ -155,9 +155,9 @@ export class ExamSitting {
       }
       const isFirst = !this.autosaveFailed;
       this.autosaveFailed = true;
-      // An answer that is too long is refused with the limit; the others are saved.
-      const isTooLong = failure instanceof Failure && failure.status === 413;
-      this.draftStatus = isTooLong ? failure.message : textKey('Autosave failed');
+      // An answer that is too long is refused with the limit; the others are saved. Or the exam was withdrawn.
+      const hasReason = failure instanceof Failure && [410, 413].includes(failure.status);
+      this.draftStatus = hasReason ? failure.message : textKey('Autosave failed');
       this.#scheduleAutosave(this.#pause);
       this.#pause = Math.min(LATER, this.#pause * 2);
       if (isFirst) this.#onSaveFailed(failure);
