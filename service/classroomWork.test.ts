@@ -81,6 +81,12 @@ test('homework is due until its day ends at school, and goes by its new name eve
   const [task] = platform.classroomTasks.all({ resource_id: id });
   await teacher.read('PATCH', `${ROOM}/tasks/${task.id}`, { title: '今晚交' });
   expect(platform.assignments.get(id)?.title).toBe('今晚交');
+
+  // Nobody is told of a task that was taken back.
+  const told = () => platform.notices.count({ classroom_task_id: task.id });
+  expect(told()).toBe(26);
+  await teacher.read('DELETE', `${ROOM}/tasks/${task.id}`);
+  expect(told()).toBe(0);
 });
 
 test('a notice reaches whom it is for, and is taken back everywhere', async () => {

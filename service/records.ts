@@ -505,6 +505,8 @@ export interface Notice {
   read_at: number | null;
   /** The classroom's notice that this one brings. */
   classroom_notice_id?: string;
+  /** The classroom's task that it speaks of. */
+  classroom_task_id?: string;
   /** Asks whether they want a place. */
   invitation_id?: string;
   /** The mistake that a teacher has written something on. */
@@ -926,6 +928,7 @@ export function openCollections(store: Store) {
       whose: ['owner', 'from_user_id'],
       goesWith: {
         classroom_notice_id: 'classroomNotices',
+        classroom_task_id: 'classroomTasks',
         invitation_id: 'invitations',
         mistake_id: 'mistakes',
         moment_id: 'moments',

@@ -103,6 +103,7 @@ export function classroomWork(platform: Platform) {
         title: task.title,
         text: requireShort(c, 'text', note).trim() || task.description,
         link,
+        classroom_task_id: task.id,
       });
       logClassroom(platform, c.var.person, room.id, 'task.remind', task.title);
       return c.json({ reminded_count: late.length });

@@ -200,7 +200,12 @@ export function publishTask(
   notify(
     platform,
     studentsOf(platform, room).map(({ user_id }) => user_id),
-    { title: task.title, text: task.description, link: `/classroom/${room.id}?tab=tasks` },
+    {
+      title: task.title,
+      text: task.description,
+      link: `/classroom/${room.id}?tab=tasks`,
+      classroom_task_id: task.id,
+    },
   );
   return task;
 }
@@ -214,7 +219,7 @@ export function examTask(platform: Platform, person: Person, exam: Exam) {
   const due_at = Number(settings.ends_at) || null;
   const known = classroomTasks.find({ classroom_id, resource_id: exam.id });
   if (known) return void classroomTasks.change(known.id, { title: exam.title, due_at });
-  classroomTasks.put({
+  const { id } = classroomTasks.put({
     id: randomUUID(),
     classroom_id,
     type: 'exam',
@@ -234,6 +239,7 @@ export function examTask(platform: Platform, person: Person, exam: Exam) {
     title: exam.title,
     text: exam.description,
     link: `/classroom/${classroom_id}?tab=exams`,
+    classroom_task_id: id,
   });
   logClassroom(platform, person, classroom_id, 'exam.publish', exam.title);
 }
