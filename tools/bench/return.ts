@@ -19,7 +19,7 @@ interface Place {
 }
 
 const PLACES: Place[] = [
-  { name: 'the start page', path: '/', shows: '今天想攻克什么？', limit: 2.5, files: 20 },
+  { name: 'the start page', path: '/', shows: '今天想攻克什么？', limit: 2.5, files: 18 },
   {
     name: 'a classroom',
     path: '/classroom/yunshan-8-3',
@@ -27,7 +27,7 @@ const PLACES: Place[] = [
     limit: 2.8,
     files: 25,
   },
-  { name: 'the community', path: '/community', shows: 'Today I learned', limit: 3.4, files: 31 },
+  { name: 'the community', path: '/community', shows: 'Today I learned', limit: 2.8, files: 26 },
   { name: 'the exams', path: '/exam', shows: '浮力单元测验', limit: 2.8, files: 25 },
   { name: 'a wrongbook', path: '/wrongbook/7', shows: '辛亥革命', limit: 4.8, files: 31 },
 ];
