@@ -29,7 +29,7 @@ const PLACES: Place[] = [
   },
   { name: 'the community', path: '/community', shows: 'Today I learned', limit: 2.8, files: 26 },
   { name: 'the exams', path: '/exam', shows: '浮力单元测验', limit: 2.8, files: 25 },
-  { name: 'a wrongbook', path: '/wrongbook/7', shows: '辛亥革命', limit: 4.8, files: 31 },
+  { name: 'a wrongbook', path: '/wrongbook/7', shows: '辛亥革命', limit: 2.5, files: 25 },
 ];
 
 /** Gives the milliseconds from the beginning of the visit until the text can be read. */
