@@ -63,7 +63,9 @@ test('a page finds its first answer asked for', async ({ page }) => {
   await page.getByRole('textbox').waitFor();
   const asked: string[] = [];
   page.on('request', (request) => {
-    if (request.resourceType() === 'fetch') asked.push(new URL(request.url()).pathname);
+    // The page before may still ask for what it shows last.
+    if (request.resourceType() !== 'fetch' || !request.frame().url().endsWith('/exam')) return;
+    asked.push(new URL(request.url()).pathname);
   });
   await page.goto('/exam');
   await expect(page.getByRole('heading', { level: 1 })).toBeVisible();
