@@ -110,8 +110,8 @@ test.each([
   [
     'admin',
     '/people/teacher',
-    'chatContents chats classroomMembers classrooms exams folders models moments notices people projects quizzes sessions submissions',
-    'assignments classroomTasks knowledgeBases mistakes models moments resources',
+    'chatContents chats classroomMembers classrooms exams folders models moments notices people projects quizzes sessions',
+    'assignments classroomTasks knowledgeBases mistakes models moments resources submissions',
   ],
   [
     'admin',
