@@ -73,6 +73,31 @@ async function secondVisit(browser: Browser, address: string, token?: string, te
   }
 }
 
+/** Gives the milliseconds from a tap on a tab until its page can be read, when its code is there. */
+async function changeOfTab(browser: Browser, address: string, token: string) {
+  const page = await openPhone(browser, token);
+  const open = (place: string) =>
+    page.evaluate((place) => {
+      const tab = document.querySelector<HTMLElement>(`.tn-mobile-tabbar a[href="${place}"]`);
+      tab?.click();
+      return performance.now();
+    }, place);
+  try {
+    await page.goto(address);
+    await shown(page, PLACES[0].shows);
+    await open('/mobile/me');
+    await shown(page, '账号与安全');
+    await open('/');
+    await shown(page, PLACES[0].shows);
+    await page.waitForLoadState('networkidle');
+    await slowDown(page);
+    const begin = await open('/mobile/me');
+    return (await shown(page, '账号与安全')) - begin;
+  } finally {
+    await page.context().close();
+  }
+}
+
 export async function* returnFigures(browser: Browser): AsyncGenerator<Figure> {
   const bare = await createService({ client: await buildBarePage() });
   const bareAddress = await bare.listen();
@@ -102,6 +127,16 @@ export async function* returnFigures(browser: Browser): AsyncGenerator<Figure> {
         limit: 1,
       };
     }
+    const changes: number[] = [];
+    for (let run = 0; run < RUNS; run++) {
+      const bare = await secondVisit(browser, bareAddress);
+      changes.push((await changeOfTab(browser, address, token)) / bare.time);
+    }
+    yield {
+      name: 'from one tab to another, beside opening a bare page',
+      ratio: median(changes),
+      limit: 0.9,
+    };
   } finally {
     await bare.close();
     await close();
