@@ -218,7 +218,8 @@ test('a paper is made by hand, published to a class and sat there', async ({ pag
   await expect(page.getByLabel('结束时间')).toHaveValue(until);
 
   const student = await (await browser.newContext()).newPage();
-  await signIn(student, 'student');
+  // Whoever sits another exam meanwhile would find that one.
+  await signIn(student, 'he-siyuan');
   await student.goto('/exam');
   await student.getByRole('button', { name: /光的折射小测/ }).click();
   await expect(student.getByRole('heading', { name: '光的折射小测' })).toBeVisible();
