@@ -103,7 +103,7 @@ export class Answers {
 
   /** Sends what the page asked for besides the answer, and keeps it in the chat. */
   async addAfterthoughts(question: Question, message: Json) {
-    const { chats, settings, options } = this.#platform;
+    const { chats, settings, options, store } = this.#platform;
     const tasks = settings.read('tasks');
     const asked = isRecord(question.body.background_tasks) ? question.body.background_tasks : {};
     const wants = {
@@ -114,7 +114,10 @@ export class Answers {
     if (!Object.values(wants).includes(true)) return;
 
     await pause(options.pace * 8);
+    // The service may have closed meanwhile.
+    if (!store.database.isOpen) return;
     const thoughts = await afterthoughtsOf(this.#platform, question, String(message.content));
+    if (!store.database.isOpen) return;
     if (wants.followUps) {
       message.followUps = thoughts.followUps;
       this.#save({ question, message });
