@@ -5,6 +5,9 @@
     var asked = (window.tarnisAsked = { answers: {} });
     var headers = { 'Content-Type': 'application/json' };
     var questions = ['/system/v1/bootstrap'];
+    // Some of the answers are worded, in the language that was chosen.
+    var language = localStorage.getItem('tn.locale');
+    if (language) headers['Accept-Language'] = language;
     if (token) {
       headers.Authorization = asked.authorization = 'Bearer ' + token;
       questions.push('/platform/v2/identity/me');
