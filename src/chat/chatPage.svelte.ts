@@ -17,6 +17,7 @@ import {
   type WindowToolbarChat,
 } from '#app/stores.ts';
 import { mayChatTemporarily, mustChatTemporarily, newChatAddress } from '#app/temporaryChat.ts';
+import { isSame } from '#base/records.ts';
 import { ChatSession, type ChatView } from '#chat/session/chatSession.svelte.ts';
 import { systemClock, type Clock } from '#chat/session/clock.ts';
 import { liveChats } from '#chat/session/liveChat.svelte.ts';
@@ -42,8 +43,6 @@ export interface ChatPageOptions {
   view?: ChatPageView;
   clock?: Clock;
 }
-
-const sameIds = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
 /**
  * What surrounds the open chat: which one it is, the models, the address, and the actions behind
@@ -120,7 +119,7 @@ export class ChatPage implements OpenChat {
   }
   /** The person chooses other models; the next new chat and the folder follow. */
   set selectedModels(ids: string[]) {
-    if (sameIds(ids, this.selectedModels)) return;
+    if (isSame(ids, this.selectedModels)) return;
     this.session.selectModels(keepAvailable(ids, get(models)));
     if (this.id) rememberModels(ids);
     void this.#keepForFolder(ids);
@@ -209,14 +208,14 @@ export class ChatPage implements OpenChat {
     const available = keepAvailable(selectedModels, catalogue);
     const isFirst = !this.#knowsModels && catalogue.length > 0;
     this.#knowsModels ||= isFirst;
-    if (!sameIds(available, selectedModels)) this.session.selectModels(available);
+    if (!isSame(available, selectedModels)) this.session.selectModels(available);
     else if (isFirst && !composer.selectedFilterIds.length) composer.applyDefaultFilters();
   }
 
   async #keepForFolder(model_ids: string[]) {
     const folder = get(selectedFolder);
     if (this.embedded || !folder || !model_ids.some(Boolean)) return;
-    if (sameIds(folder.data?.model_ids, model_ids)) return;
+    if (isSame(folder.data?.model_ids, model_ids)) return;
     selectedFolder.set({ ...folder, data: { ...folder.data, model_ids } });
     // A convenience: when it can't be kept, the choice still holds for this chat.
     await updateFolderById(readSessionToken(), folder.id, { data: { model_ids } }).catch(() => {});

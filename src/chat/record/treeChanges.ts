@@ -1,3 +1,4 @@
+import { isSame } from '#base/records.ts';
 import { textOf } from '#chat/record/messageText.ts';
 import {
   appendMessage,
@@ -37,12 +38,10 @@ export function changesBetween(before: MessageTree, after: MessageTree): TreeCha
 export function keepRecords(tree: MessageTree, known: MessageTree): MessageTree {
   const messages = Object.entries(tree.messages).map(([id, message]) => {
     const own = known.messages[id];
-    return [id, own && sameJson(own, message) ? own : message];
+    return [id, own && isSame(own, message) ? own : message];
   });
   return { ...tree, messages: Object.fromEntries(messages) };
 }
-
-const sameJson = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
 /**
  * Does the same to the conversation as it has become elsewhere. Nobody's words are lost: what one side
@@ -121,7 +120,7 @@ function changedFields(
   // Of an answer that both sides saw growing, whoever has more of it is right.
   if (there !== was && there.length > here.length && there.startsWith(here)) return {};
   const changed = Object.keys({ ...before, ...after }).filter(
-    (field) => !LINKS.includes(field) && !sameJson(before[field], after[field]),
+    (field) => !LINKS.includes(field) && !isSame(before[field], after[field]),
   );
   return Object.fromEntries(changed.map((field) => [field, after[field]]));
 }

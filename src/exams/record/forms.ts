@@ -7,6 +7,7 @@ import type {
   ExamSecurityPolicy,
   ExamSettings,
 } from '#api/learning/exams.ts';
+import { changesIn } from '#base/records.ts';
 import type { SecurityPolicy } from '#exams/record/rules.ts';
 import { toDateTimeLocal, toUnixSeconds } from '#exams/record/times.ts';
 
@@ -63,15 +64,8 @@ export const questionEditPayload = (form: QuestionForm): Omit<ExamQuestion, 'id'
 });
 
 /** Only what was corrected: a colleague may have put right the rest since the form was opened. */
-export function questionChanges(before: QuestionForm, after: QuestionForm): Partial<ExamQuestion> {
-  const known = questionEditPayload(before);
-  return Object.fromEntries(
-    Object.entries(questionEditPayload(after)).filter(
-      ([field, value]) =>
-        JSON.stringify(value) !== JSON.stringify(known[field as keyof typeof known]),
-    ),
-  );
-}
+export const questionChanges = (before: QuestionForm, after: QuestionForm): Partial<ExamQuestion> =>
+  changesIn(questionEditPayload(after), questionEditPayload(before));
 
 /** A new question is worth something. */
 export const wizardQuestionPayload = (form: QuestionForm): Omit<ExamQuestion, 'id'> => ({
