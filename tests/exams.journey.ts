@@ -1,26 +1,10 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
+import { QUESTIONS } from './papers.ts';
 
 const API = '/tarnis/platform/v2/learning/exams';
 
 const signIn = (page: Page, person: string) =>
   page.request.post('/tarnis/control/sign-in', { data: { person } });
-
-const QUESTIONS = [
-  {
-    type: 'choice',
-    question: '水的化学式是',
-    options: ['$H_2O$', '$CO_2$'],
-    answer: '$H_2O$',
-    points: 5,
-  },
-  {
-    type: 'short',
-    question: '为什么冰会浮在水面上？',
-    options: [],
-    answer: '冰的密度比水小',
-    points: 10,
-  },
-];
 
 /** A published exam of its own for each test, and its address. */
 async function publishExam(browser: Browser, title: string, minutes = 30) {

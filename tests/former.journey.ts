@@ -1,6 +1,7 @@
 import { expect, test, type APIRequestContext } from '@playwright/test';
 import { FormerBrowser, type Version } from './formerBrowser.ts';
 import { OwnService } from './ownService.ts';
+import { QUESTIONS } from './papers.ts';
 
 // Others who sign in as the same student would send notices, and those cover buttons.
 let service: OwnService;
@@ -9,23 +10,7 @@ let browser: FormerBrowser;
 async function publishExam(request: APIRequestContext, address: string) {
   await request.post(`${address}/tarnis/control/sign-in`, { data: { person: 'admin' } });
   const classroom_id = 'yunshan-8-3';
-  const questions = [
-    {
-      type: 'choice',
-      question: '水的化学式是',
-      options: ['$H_2O$', '$CO_2$'],
-      answer: '$H_2O$',
-      points: 5,
-    },
-    {
-      type: 'short',
-      question: '为什么冰会浮在水面上？',
-      options: [],
-      answer: '冰的密度比水小',
-      points: 10,
-    },
-  ];
-  const data = { title: '物质的变化', duration_minutes: 30, classroom_id, questions };
+  const data = { title: '物质的变化', duration_minutes: 30, classroom_id, questions: QUESTIONS };
   const exams = `${address}/tarnis/platform/v2/learning/exams`;
   const { id } = await (await request.post(exams, { data })).json();
   await request.post(`${exams}/${id}/publish`, { data: { classroom_id } });
