@@ -57,3 +57,15 @@ test('a classroom keeps its people and their work when its school class is delet
   );
   expect(await student.read('GET', '/learning/exams/')).toEqual(exams);
 });
+
+test('a list that is too long says where it was cut', async () => {
+  const rows = Array.from({ length: 2001 }, (_, index) => `p${index}@hewan.example`);
+  const { job, rows: read } = await as(await signIn('teacher')).read<{
+    job: object;
+    rows: object[];
+  }>('POST', '/learning/classrooms/yunshan-8-3/students/import/preview', {
+    csv_text: `email\n${rows.join('\n')}`,
+  });
+  expect(job).toMatchObject({ valid_count: 2000, error_count: 1 });
+  expect(read.at(-1)).toMatchObject({ message: expect.stringContaining('2000 人') });
+});

@@ -56,7 +56,7 @@ export async function readRoster(
   };
   const seen = new Set<string>();
   const roles = rolesIn(platform, room);
-  return inParts(lines.slice(0, LONGEST_ROSTER), (line) => {
+  const rows: Json[] = await inParts(lines.slice(0, LONGEST_ROSTER), (line) => {
     const cell = (column: Column) => line[places[column]] ?? '';
     const [name, email, phone, said] = [cell('name'), cell('email'), cell('phone'), cell('role')];
     const role = ROLE_WORDS[said] ?? (said.toLowerCase() || 'student');
@@ -97,6 +97,12 @@ export async function readRoster(
     const status = isAsked ? 'waiting' : held ? 'exists' : 'ready';
     return { ...row, name: name || person.name, user_id: person.id, status, message: '' };
   });
+  if (lines.length <= LONGEST_ROSTER) return rows;
+  const message = say(
+    `一次最多导入 ${LONGEST_ROSTER} 人，后面的没有读入，请分几次导入。`,
+    `At most ${LONGEST_ROSTER} people are imported at once. The rest was not read: import it in parts.`,
+  );
+  return [...rows, { name: '', email: '', phone: '', role: 'student', status: 'error', message }];
 }
 
 /** Does what the rows of a file have been read to do, and tells what has become of each. */
