@@ -146,6 +146,13 @@ export class Store {
     );
   }
 
+  /** Whether a record was deleted in such a change, and is still to be put back. */
+  comesBack(id: string): boolean {
+    return !!this.database
+      .prepare('SELECT 1 FROM before WHERE id = ? AND data IS NOT NULL')
+      .get(id);
+  }
+
   /** Puts back some of what was noted, the last first. Answers whether there is more. */
   takeBack(): boolean {
     const noted = this.database
@@ -378,8 +385,11 @@ export class Collection<T extends Identified> {
     const isOrphan = this.links
       .filter(({ goes }) => goes)
       .map(({ path }) => fields.get(path))
-      .some((id) => id && typeof id === 'string' && !this.#store.holds(id));
+      .filter((id) => id && typeof id === 'string')
+      .some((id) => !this.#store.holds(id) && !this.#store.comesBack(id));
     if (!isOrphan) this.put(record);
+    // What hangs on it was put back before it.
+    else this.#store.relink(this.#name, new Map([[record.id, null]]));
   }
 
   /** For records whose text stands elsewhere. */
