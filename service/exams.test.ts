@@ -119,6 +119,7 @@ test('a paper whose page sleeps through the end is handed in, and goes on when t
   expect((await other.read<Detail>('GET', EXAM)).questions[0]).not.toHaveProperty('answer');
   expect(filed()).toBe(false);
   expect((await save({ 'buoyancy-q9': '5' })).status).toBe(409);
+  expect((await save({ 'buoyancy-q9': '5'.repeat(20_001) })).status).toBe(409);
   const late = { status: 'submitted', score: 8, late_answers: { 'buoyancy-q9': '5' } };
   expect(await other.read('POST', `${path}/submit`, { answers: {} })).toMatchObject(late);
 

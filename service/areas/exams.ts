@@ -641,7 +641,8 @@ export function exams(platform: Platform) {
         saved = examAttempts.change(id, { late_answers: all });
       }
     }
-    for (const { text } of texts) requireShort(c, 'text', text);
+    // Nobody can shorten what is in: whoever writes on must hear that instead.
+    if (status === 'in_progress') for (const { text } of texts) requireShort(c, 'text', text);
     return saved;
   }
 }
