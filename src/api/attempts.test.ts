@@ -34,3 +34,27 @@ test.each([
   expect(new Set([name, changed, later]).size).toBe(3);
   expect(Object.keys(storage)).toEqual([]);
 });
+
+test('what another tab has sent and got answered is over here, too', async () => {
+  fakeStorage('localStorage');
+  const here = await import('#api/attempts.ts');
+  vi.resetModules();
+  const there = await import('#api/attempts.ts');
+  const names: string[] = [];
+  const keepName = async (headers: Record<string, string>) => {
+    names.push(headers['Idempotency-Key']);
+  };
+  const [upload, quiz] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+
+  const uploading = here.sendNamed('/files', {}, () => upload.promise);
+  const making = there.sendNamed('/quizzes', {}, (headers) =>
+    keepName(headers).then(() => quiz.promise),
+  );
+  upload.resolve();
+  await uploading;
+  quiz.resolve();
+  await making;
+  await here.sendNamed('/quizzes', {}, keepName);
+
+  expect(names[1]).not.toBe(names[0]);
+});

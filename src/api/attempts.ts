@@ -18,10 +18,12 @@ function keep(change: (attempts: Record<string, Attempt>) => void) {
   const recent = Object.entries(stored).filter(
     ([, { startedAt }]) => Date.now() - startedAt < LASTS,
   );
-  unanswered = Object.fromEntries(recent);
-  change(unanswered);
-  if (Object.keys(unanswered).length) localStore.write(KEY, JSON.stringify(unanswered));
-  else localStore.remove(KEY);
+  const attempts = Object.fromEntries(recent);
+  change(attempts);
+  const isEmpty = !Object.keys(attempts).length;
+  if (isEmpty) localStore.remove(KEY);
+  // What is stored is remembered nowhere else: another tab may end it.
+  unanswered = isEmpty || localStore.write(KEY, JSON.stringify(attempts)) ? {} : attempts;
 }
 
 /**
