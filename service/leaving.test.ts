@@ -49,8 +49,16 @@ test('a deleted account leaves nothing behind, and one that could not be deleted
   expect(everything()).toBe(before);
   expect(await me.read('GET', `/conversations/${String(chat)}`)).toMatchObject({ id: chat });
 
-  expect(await (await leave()).json()).toEqual({ success: true, identity_revoked: true });
+  // The answer may get lost, and its person asks again.
+  for (const time of ['first', 'again'])
+    expect([time, await (await leave()).json()]).toEqual([
+      time,
+      { success: true, identity_revoked: true },
+    ]);
   expect((await me.send('GET', '/identity/me')).status).toBe(401);
+  const ended = service.as(await service.signIn('student'));
+  await ended.read('DELETE', '/identity/session');
+  expect((await ended.send('POST', '/people/me/deletion')).status).toBe(401);
   expect(everything()).not.toContain(id);
   expect(everything()).not.toContain('只有我知道');
 });

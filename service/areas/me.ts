@@ -5,11 +5,13 @@ import {
   formOf,
   type Json,
   notFound,
+  now,
   refuse,
   textOf,
   type Visit,
 } from '../base/http.ts';
-import { closeSession, endSession, isOpen } from '../base/sessions.ts';
+import { fingerprint } from '../base/passwords.ts';
+import { closeSession, endSession, isOpen, tokenOf } from '../base/sessions.ts';
 import { isLastAdministrator, removePerson } from '../leaving.ts';
 import {
   maskPhone,
@@ -25,12 +27,18 @@ import type { Platform } from '../platform.ts';
 import type { Person, Session } from '../records.ts';
 
 const CONFIRMATION = 'DELETE';
+const DELETED = { success: true, identity_revoked: true };
 
 /** The pages "me" of the phone layout: profile, devices, bindings, and leaving for good. */
 export function me(platform: Platform) {
-  const { people, sessions } = platform;
+  const { people, receipts, sessions } = platform;
 
   return new Hono<Visit>()
+    .post('/deletion', async (c, next) => {
+      // Whose answer got lost asks again, and is nobody by then. An ended session alone proves nothing.
+      if (c.var.person || !receipts.get(deletionBy(tokenOf(c)))) return next();
+      return c.json(DELETED);
+    })
     .use(active)
     .get('/', (c) => c.json(profileOf(c.var.person)))
     .put('/', async (c) => {
@@ -106,6 +114,11 @@ export function me(platform: Platform) {
     .post('/deletion', async (c) => {
       const { person } = c.var;
       const { confirmation, password } = await bodyOf(c);
+      if (confirmation !== CONFIRMATION) {
+        refuse(c, 400, `请输入 ${CONFIRMATION} 确认。`, `Type ${CONFIRMATION} to confirm.`);
+      }
+      await requireOwnPassword(c, platform, password);
+      // Comparing a password takes a while, and the other administrator may be leaving, too.
       if (isLastAdministrator(platform, person)) {
         refuse(
           c,
@@ -114,15 +127,18 @@ export function me(platform: Platform) {
           'You are the last administrator. Make somebody else one before you delete your account.',
         );
       }
-      if (confirmation !== CONFIRMATION) {
-        refuse(c, 400, `请输入 ${CONFIRMATION} 确认。`, `Type ${CONFIRMATION} to confirm.`);
-      }
-      await requireOwnPassword(c, platform, password);
-      removePerson(platform, person);
+      const id = deletionBy(tokenOf(c));
+      platform.store.together(() => {
+        removePerson(platform, person);
+        receipts.put({ id, owner: '', answer: '', made: null, created_at: now() });
+      });
       endSession(c, platform);
-      return c.json({ success: true, identity_revoked: true });
+      return c.json(DELETED);
     });
 }
+
+/** The receipt of a deletion names nobody. */
+const deletionBy = (token: string) => fingerprint(`deletion ${token}`);
 
 const profileOf = (person: Person) => ({
   id: person.id,

@@ -93,7 +93,7 @@ export function sessionOf(platform: Platform, token: string) {
 /** Finds out who asks: by bearer token, else by cookie. Refuses nobody. */
 export function identify(platform: Platform): MiddlewareHandler<Visit> {
   return async (c, next) => {
-    const token = bearerOf(c) || cookieOf(c);
+    const token = tokenOf(c);
     const found = token && (sessionOf(platform, token) ?? personOfKey(c, platform, token));
     if (found) {
       c.set('person', found.person);
@@ -106,6 +106,9 @@ export function identify(platform: Platform): MiddlewareHandler<Visit> {
     await next();
   };
 }
+
+/** What the request brings to say who asks, whether it is still good or not. */
+export const tokenOf = (c: Context) => bearerOf(c) || cookieOf(c);
 
 const bearerOf = (c: Context) =>
   c.req

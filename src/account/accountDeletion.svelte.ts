@@ -1,6 +1,6 @@
 import { leaveFor } from '#account/signIn.ts';
 import { wipeLocalData } from '#account/wipeLocalData.ts';
-import { Failure, isSignedOut } from '#api/failure.ts';
+import { Failure } from '#api/failure.ts';
 import {
   deleteMyAccount,
   getMyAccountDeletionPreflight,
@@ -26,9 +26,6 @@ export class AccountDeletion {
   deleting = $state(false);
   /** A text to translate. */
   error = $state('');
-
-  /** An answer got lost on its way: the account may be gone already. */
-  #isUnanswered = false;
 
   readonly expectedPhrase = $derived(this.preflight?.confirmation || 'DELETE');
   readonly phraseMatches = $derived(this.phrase === this.expectedPhrase);
@@ -76,16 +73,15 @@ export class AccountDeletion {
     await leaveFor('/access');
   };
 
-  /** True only when the service says that everything is gone, or no longer knows who lost its answer. */
-  async #delete(): Promise<boolean> {
+  /** True only when the service says that everything is gone. It says so again to whoever lost its answer. */
+  async #delete(isAgain = false): Promise<boolean> {
     await flushDeferredCommits();
     try {
       const answer = await deleteMyAccount(readSessionToken(), this.phrase, this.password);
       return answer?.success === true && answer.identity_revoked === true;
     } catch (failure) {
-      if (this.#isUnanswered) return isSignedOut(failure);
-      this.#isUnanswered = failure instanceof Failure && failure.status === 0;
-      return this.#isUnanswered && this.#delete();
+      const isUnanswered = failure instanceof Failure && failure.status === 0;
+      return isUnanswered && !isAgain && this.#delete(true);
     }
   }
 }

@@ -48,11 +48,19 @@ test.each([
   expect((await typed(phrase, password)).mayDelete).toBe(may);
 });
 
+const unanswered = new Failure('Offline');
+
 test.each([
-  ['fails', () => Promise.reject(new Error('Offline'))],
-  ['leaves something', async () => ({ success: true, identity_revoked: false })],
-])('a deletion that %s takes nothing from the device', async (_, answer) => {
-  vi.mocked(deleteMyAccount).mockImplementationOnce(answer);
+  ['fails', [new Error('Offline')]],
+  ['leaves something', [{ success: true, identity_revoked: false }]],
+  // An ended session says nothing of the account.
+  ['nobody answers before the session ends', [unanswered, new Failure('Signed out', 401)]],
+])('a deletion that %s takes nothing from the device', async (_, answers) => {
+  for (const answer of answers)
+    vi.mocked(deleteMyAccount).mockImplementationOnce(async () => {
+      if (answer instanceof Error) throw answer;
+      return answer;
+    });
   const deletion = await typed('DELETE');
   await deletion.confirm();
   expect(deletion).toMatchObject({ deleting: false, phrase: 'DELETE', mayDelete: true });
@@ -75,16 +83,8 @@ test('a deleted account leaves the device with what others have still to send, e
 
 test('an account that was deleted although the answer got lost is gone from the device, too', async () => {
   vi.mocked(deleteMyAccount)
-    .mockRejectedValueOnce(new Failure('Offline'))
-    .mockRejectedValueOnce(new Failure('Signed out', 401));
+    .mockRejectedValueOnce(unanswered)
+    .mockResolvedValueOnce({ success: true, identity_revoked: true });
   await (await typed('DELETE')).confirm();
   expect({ ...local }).toEqual(OF_BEN);
-
-  // Whose session has merely ended still has one.
-  Object.assign(local, OF_ANNA);
-  vi.mocked(deleteMyAccount).mockRejectedValueOnce(new Failure('Signed out', 401));
-  const deletion = await typed('DELETE');
-  await deletion.confirm();
-  expect(deletion.error).not.toBe('');
-  expect({ ...local }).toEqual({ ...OF_ANNA, ...OF_BEN });
 });
