@@ -114,6 +114,26 @@ test.each([
   expect(await student.read('GET', `/jobs/conversation/${chat.id}`)).toEqual({ task_ids: [] });
 });
 
+test('an answer ends when its chat is deleted, or its person leaves', async () => {
+  const { account, session_ticket } = await service
+    .as('')
+    .read<{ session_ticket: string; account: { id: string } }>('POST', '/tarnis/control/newcomer');
+  const newcomer = service.as(session_ticket);
+  const page = await service.connect(session_ticket);
+  const { id } = await newcomer.read<{ id: string }>('POST', '/conversations/new', { chat: {} });
+  const running = () =>
+    [id, 'temporary'].map((chat) => service.platform.answers.tasksOf(chat, account.id).length);
+  for (const chat_id of [id, 'temporary']) {
+    const target = { stream: true, session_id: page.id, chat_id, id: 'a' };
+    await newcomer.read('POST', CHAT, ask('保持沉默', target));
+  }
+  expect(running()).toEqual([1, 1]);
+  await newcomer.read('DELETE', `/conversations/${id}`);
+  await expect.poll(running).toEqual([0, 1]);
+  await newcomer.read('POST', '/people/me/deletion', { confirmation: 'DELETE' });
+  await expect.poll(running).toEqual([0, 0]);
+});
+
 test.each([
   ['its page', '浮力', (page: Socket) => page.close()],
   ['its answer', '', (_: Socket, task: string) => student.read('POST', `/jobs/stop/${task}`)],

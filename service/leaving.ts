@@ -22,7 +22,7 @@ export function isLastAdministrator(platform: Platform, { id }: Person) {
  * depends on more than that.
  */
 export function removePerson(platform: Platform, person: Person) {
-  const { chats, contents, exams, examAttempts, knowledgeBases } = platform;
+  const { answers, chats, contents, exams, examAttempts, knowledgeBases } = platform;
   const { models, moments, submissions } = platform;
   const { id: owner } = person;
   /** What others may write in, too, is their work as well. */
@@ -54,6 +54,7 @@ export function removePerson(platform: Platform, person: Person) {
     contents.delete(`picture:${owner}`);
     platform.people.delete(owner);
   });
+  answers.stopAll(owner);
 }
 
 /** What was still on its way when somebody left, such as a paper that a model was reading, goes after them. */
@@ -70,11 +71,10 @@ export const forgetLate =
   };
 
 /** Files that a knowledge base still holds stay there. */
-function removeFiles({ contents, knowledgeBases, resources }: Platform, owner: string) {
+function removeFiles({ knowledgeBases, resources }: Platform, owner: string) {
   const inUse = new Set(knowledgeBases.all().flatMap(({ file_ids }) => file_ids));
-  const ids = resources.all({ owner }).flatMap(({ id }) => (inUse.has(id) ? [] : [id]));
-  for (const id of ids) contents.delete(id);
-  resources.delete(ids);
+  const theirs = resources.all({ owner }).map(({ id }) => id);
+  resources.delete(theirs.filter((id) => !inUse.has(id)));
 }
 
 /** Lists may have held them before they had an account, and administrators named them as whom to ask. */

@@ -46,10 +46,16 @@ export class Realtime {
   ) {
     const socket = this.server.sockets.sockets.get(socketId);
     if (!socket || !this.belongs(socketId, personId)) return null;
-    return new Promise<unknown>((answer, giveUp) => {
-      socket.once('disconnect', () => answer(null));
-      stop.addEventListener('abort', () => giveUp(stop.reason));
-      socket.emit(event, payload, answer);
+    stop.throwIfAborted();
+    const { promise, resolve, reject } = Promise.withResolvers<unknown>();
+    const leave = () => resolve(null);
+    const giveUp = () => reject(stop.reason);
+    socket.once('disconnect', leave);
+    stop.addEventListener('abort', giveUp);
+    socket.emit(event, payload, resolve);
+    return promise.finally(() => {
+      socket.off('disconnect', leave);
+      stop.removeEventListener('abort', giveUp);
     });
   }
 

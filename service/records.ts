@@ -807,6 +807,7 @@ export function openCollections(store: Store) {
         'meta.project_id': 'projects',
       },
       indexes: [['id', ...FILE_FACTS]],
+      hasContents: true,
     }),
     knowledgeBases: store.collection<KnowledgeBase>('knowledgeBases', {
       whose: [],

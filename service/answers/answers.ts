@@ -58,8 +58,12 @@ export class Answers {
     return true;
   }
 
-  stopAll() {
-    for (const { stop } of this.#running.values()) stop.abort();
+  /** Every answer, or those of one person, or in one chat of theirs. */
+  stopAll(personId?: string, chatId?: string) {
+    for (const { question, stop } of this.#running.values()) {
+      const isTheirs = !personId || question.person.id === personId;
+      if (isTheirs && (!chatId || question.chatId === chatId)) stop.abort();
+    }
   }
 
   /** Writes the text so far into the chat, over whatever a page saved meanwhile. */

@@ -111,8 +111,12 @@ export function shareChat(platform: Platform, chat: Chat) {
   return id;
 }
 
-export function removeChat({ chats, contents, sharedChats }: Platform, chat: Chat) {
-  chats.delete(chat.id);
-  contents.delete(documentContentId(chat.id));
-  if (chat.share_id) sharedChats.delete(chat.share_id);
+export function removeChat(platform: Platform, chat: Chat) {
+  const { answers, chats, contents, sharedChats, store } = platform;
+  store.together(() => {
+    chats.delete(chat.id);
+    contents.delete(documentContentId(chat.id));
+    if (chat.share_id) sharedChats.delete(chat.share_id);
+  });
+  answers.stopAll(chat.owner, chat.id);
 }

@@ -4,14 +4,13 @@ import type { KnowledgeBase } from '../records.ts';
 
 /** Files that were uploaded for this knowledge base go with it, unless another one holds them. */
 export function emptyBase(platform: Platform, base: KnowledgeBase) {
-  const { contents, knowledgeBases, resources } = platform;
+  const { knowledgeBases, resources } = platform;
   forgetPassages(platform, base.id);
   const others = knowledgeBases.all().filter(({ id }) => id !== base.id);
   const inUse = new Set(others.flatMap(({ file_ids }) => file_ids));
   const ids = base.file_ids.filter(
     (id) => !inUse.has(id) && resources.get(id)?.meta.knowledge_id === base.id,
   );
-  for (const id of ids) contents.delete(id);
   resources.delete(ids);
 }
 

@@ -83,7 +83,6 @@ export function resources(platform: Platform) {
     })
     .delete('/all', administrator, (c) => {
       store.together(() => {
-        contents.deleteOf('resources');
         resources.deleteAll();
         emptyIndex(platform);
       });

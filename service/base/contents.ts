@@ -44,13 +44,6 @@ export class Contents {
     this.#store.database.prepare('DELETE FROM contents WHERE id = ?').run(id);
   }
 
-  /** Deletes the bytes of all records of a collection. */
-  deleteOf(collection: string) {
-    this.#store.database
-      .prepare('DELETE FROM contents WHERE id IN (SELECT id FROM records WHERE collection = ?)')
-      .run(collection);
-  }
-
   /** Answers with the bytes, or with the part of them that a player asks for. */
   serve(c: Context, id: string, type: string) {
     const size = this.sizeOf(id);

@@ -21,6 +21,8 @@ interface Plan<T> extends Links<T> {
    */
   indexes?: Field<T>[][];
   search?: Searchable<T>;
+  /** Bytes are stored under the ids of the records, and go with them. */
+  hasContents?: boolean;
 }
 
 /** Which of the records that match are wanted. */
@@ -184,17 +186,19 @@ export class Collection<T extends Identified> {
   #name: string;
   #columns: Set<string>;
   #search: Searchable<T> | undefined;
+  #hasContents: boolean;
   readonly links: Link[];
   /** Hears of every record that is written or deleted. */
   onChange?: (record: T) => void;
 
   constructor(store: Store, texts: TextIndex, name: string, plan: Plan<T>) {
-    const { indexes = [], search } = plan;
+    const { indexes = [], search, hasContents = false } = plan;
     this.#store = store;
     this.#database = store.database;
     this.#texts = texts;
     this.#name = name;
     this.#search = search;
+    this.#hasContents = hasContents;
     this.links = linksOf(plan);
     this.#columns = new Set(['id', ...indexes.flat(), ...(search ? [search.within] : [])]);
     this.#openColumns();
@@ -425,6 +429,10 @@ export class Collection<T extends Identified> {
       const heard = this.onChange ? this.#select({ condition, values }) : [];
       if (this.#search) {
         this.#texts.deleteAll(`SELECT rowid FROM records WHERE ${condition}`, values);
+      }
+      if (this.#hasContents) {
+        const gone = `SELECT id FROM records WHERE ${condition}`;
+        this.#store.write(`DELETE FROM contents WHERE id IN (${gone})`, ...values);
       }
       this.#store.write(`DELETE FROM records WHERE ${condition}`, ...values);
       for (const record of heard) this.onChange?.(record);
