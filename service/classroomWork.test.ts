@@ -56,7 +56,9 @@ test('homework is a task, is handed in once more until it closes, and each sees 
   });
   const path = `/learning/assignments/${id}`;
   await student.read('POST', `${path}/submit`, { content: '第一次' });
-  await student.read('POST', `${path}/submit`, { content: '第二次' });
+  const unseen = { content: '别处写的', replaces: '' };
+  expect((await student.send('POST', `${path}/submit`, unseen)).status).toBe(409);
+  await student.read('POST', `${path}/submit`, { content: '第二次', replaces: '第一次' });
   expect(await teacher.read('GET', `${path}/submissions`)).toMatchObject([
     { user_name: '李子墨', content: '第二次' },
   ]);

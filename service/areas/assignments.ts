@@ -57,7 +57,7 @@ export function classAssignments(platform: Platform) {
       );
     })
     .post('/:id/submit', async (c) => {
-      const { content } = await bodyOf(c);
+      const { content, replaces } = await bodyOf(c);
       const assignment = seen(c);
       const { id: assignment_id, payload, due_at, classroom_id } = assignment;
       const text = requireShort(c, 'text', content);
@@ -69,6 +69,14 @@ export function classAssignments(platform: Platform) {
       const known = assignmentSubmissions.find({ assignment_id, user_id });
       // What has been marked stays so until something else is handed in.
       if (known?.content === text) return c.json(known);
+      if (known && replaces !== undefined && replaces !== known.content) {
+        refuse(
+          c,
+          409,
+          '你在另一个页面或设备上交过别的内容，请先看一看再交。',
+          'You have handed in something else on another page or device. Look at it first.',
+        );
+      }
       return c.json(
         assignmentSubmissions.put({
           id: known?.id ?? randomUUID(),

@@ -100,8 +100,12 @@ export const updateAssignment = (
   changes: { due_at?: number; closed?: boolean },
 ) => learning.patch<Assignment>(path`/learning/assignments/${assignmentId}`, changes);
 
-export const submitAssignment = (assignmentId: string, submission: { content: string }) =>
-  learning.postOnce<AssignmentSubmission>(
+/** Words that were handed in elsewhere are replaced by whoever has seen them; others are refused with 409. */
+export const submitAssignment = (
+  assignmentId: string,
+  submission: { content: string; replaces: string },
+) =>
+  learning.post<AssignmentSubmission>(
     path`/learning/assignments/${assignmentId}/submit`,
     submission,
   );

@@ -17,6 +17,14 @@ export class Submissions {
     const answer =
       this.of(assignmentId) ?? new Answer(() => listAssignmentSubmissions(assignmentId));
     this.#answers.set(assignmentId, answer);
-    await answer.load();
+    return answer.load();
   };
+
+  /** What somebody has just handed in shows at once, whatever is still on its way. */
+  put(assignmentId: string, submission: AssignmentSubmission) {
+    const answer = this.of(assignmentId);
+    if (!answer) return;
+    const others = (answer.value ?? []).filter(({ user_id }) => user_id !== submission.user_id);
+    answer.value = [submission, ...others];
+  }
 }
