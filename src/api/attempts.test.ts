@@ -35,6 +35,26 @@ test.each([
   expect(Object.keys(storage)).toEqual([]);
 });
 
+test('what is said again on purpose is another one after some minutes, and what creates something is not', async () => {
+  fakeStorage('localStorage');
+  vi.useFakeTimers();
+  const calls = fakeService(...Array.from({ length: 6 }, lost));
+  for (const minutes of [0, 5, 10]) {
+    vi.advanceTimersByTime(minutes * 60_000);
+    await tokenClient()
+      .postAgain('t', path`/remind`, {})
+      .catch(() => {});
+    await tokenClient()
+      .postOnce('t', path`/tasks`, {})
+      .catch(() => {});
+  }
+  vi.useRealTimers();
+  const names = calls.map(({ headers }) => headers['Idempotency-Key']);
+  const [reminded, made] = [0, 1].map((first) => names.filter((_, place) => place % 2 === first));
+  expect([reminded[1] === reminded[0], reminded[2] === reminded[0]]).toEqual([true, false]);
+  expect(new Set(made).size).toBe(1);
+});
+
 test('what another tab has sent and got answered is over here, too', async () => {
   fakeStorage('localStorage');
   const here = await import('#api/attempts.ts');

@@ -4,20 +4,20 @@ import { digestOf } from '#base/text.ts';
 
 interface Attempt {
   name: string;
-  startedAt: number;
+  until: number;
 }
 
 const KEY = 'tn.attempts';
-/** As long as the service knows what it has made of one. */
-const LASTS = 86_400_000;
+/** How long the same words are the same attempt: as long as the service knows what it has made of one. */
+export const A_DAY = 86_400_000;
+/** Or, where people say the same again on purpose, as long as they may still wait for an answer. */
+export const MINUTES = 600_000;
 // Only this page knows them where the browser stores nothing.
 let unanswered: Record<string, Attempt> = {};
 
 function keep(change: (attempts: Record<string, Attempt>) => void) {
   const stored = asRecord(parseJson(localStore.read(KEY), unanswered)) as typeof unanswered;
-  const recent = Object.entries(stored).filter(
-    ([, { startedAt }]) => Date.now() - startedAt < LASTS,
-  );
+  const recent = Object.entries(stored).filter(([, { until }]) => until > Date.now());
   const attempts = Object.fromEntries(recent);
   change(attempts);
   const isEmpty = !Object.keys(attempts).length;
@@ -34,6 +34,7 @@ export async function sendNamed<Answer>(
   address: string,
   body: unknown,
   send: (headers: Record<string, string>) => Promise<Answer>,
+  lasts = A_DAY,
 ): Promise<Answer> {
   const words = body instanceof FormData ? [...body].map(describe) : body;
   const key = `${address} ${digestOf(JSON.stringify(words) ?? '')}`;
@@ -41,7 +42,7 @@ export async function sendNamed<Answer>(
   keep((attempts) => {
     attempts[key] ??= {
       name: `${Date.now()}-${Math.random().toString(36).slice(2)}`,
-      startedAt: Date.now(),
+      until: Date.now() + lasts,
     };
     name = attempts[key].name;
   });

@@ -185,7 +185,7 @@ export const previewTarnisEducationAccountImport = (request: object = {}) =>
   );
 
 export const commitTarnisEducationAccountImport = (request: object = {}) =>
-  education.postOnce<EducationAccountImportResult>(
+  education.postAgain<EducationAccountImportResult>(
     path`/learning/education/accounts/import/commit`,
     request,
   );

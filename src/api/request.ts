@@ -1,6 +1,6 @@
 import { toErrorMessage } from '#api/errorText.ts';
 import { takeAnswer } from '#api/askedAhead.ts';
-import { sendNamed } from '#api/attempts.ts';
+import { A_DAY, MINUTES, sendNamed } from '#api/attempts.ts';
 import { asFailure, Failure, refusal, usualWords, type Explain } from '#api/failure.ts';
 import { PLATFORM_API_BASE } from '#api/origin.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
@@ -97,11 +97,13 @@ export async function readFailure(response: Response, explain = usualWords): Pro
   return refusal(body, response.status, explain);
 }
 
-const verbs = <Call>(call: (method: string, once?: boolean) => Call) => ({
+const verbs = <Call>(call: (method: string, isOnceFor?: number) => Call) => ({
   get: call('GET'),
   post: call('POST'),
   /** For all that creates something: sent again because its answer got lost, it still makes one. */
-  postOnce: call('POST', true),
+  postOnce: call('POST', A_DAY),
+  /** The same for what people also do again on purpose, such as reminding: later it is done again. */
+  postAgain: call('POST', MINUTES),
   put: call('PUT'),
   patch: call('PATCH'),
   remove: call('DELETE'),
@@ -132,7 +134,7 @@ type TokenCall = <Answer = unknown>(
  */
 export function tokenClient(usual: TokenClientOptions = {}) {
   const call =
-    (method: string, once = false) =>
+    (method: string, isOnceFor = 0) =>
     async (token: string, target: Path, body?: unknown, special?: TokenClientOptions) => {
       const options = {
         headers: SEND_JSON,
@@ -154,7 +156,7 @@ export function tokenClient(usual: TokenClientOptions = {}) {
         return options.read(response);
       };
       try {
-        return await (once ? sendNamed(target(), body, ask) : ask());
+        return await (isOnceFor ? sendNamed(target(), body, ask, isOnceFor) : ask());
       } catch (failure) {
         throw asFailure(failure, options.explain);
       }
@@ -177,7 +179,7 @@ type SessionCall = <Answer = unknown>(target: Path, body?: unknown) => Promise<A
 export function sessionClient(options: SessionClientOptions = {}) {
   const { headers = (hasBody) => (hasBody ? SEND_JSON : ACCEPT_JSON), read = readAnswer } = options;
   const call =
-    (method: string, once = false) =>
+    (method: string, isOnceFor = 0) =>
     async (target: Path, body?: unknown) => {
       const token = readSessionToken();
       const usual = { ...headers(body !== undefined), ...(token ? bearer(token) : {}) };
@@ -185,7 +187,7 @@ export function sessionClient(options: SessionClientOptions = {}) {
         const message = { headers: { ...usual, ...name }, body, credentials: 'include' } as const;
         return read(await send(method, target, message));
       };
-      return once ? sendNamed(target(), body, ask) : ask();
+      return isOnceFor ? sendNamed(target(), body, ask, isOnceFor) : ask();
     };
   return verbs((...how) => call(...how) as SessionCall);
 }

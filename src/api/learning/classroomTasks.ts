@@ -73,7 +73,7 @@ export const remindClassroomTask = (
   taskId: string,
   request: { note?: string } = {},
 ) =>
-  learning.postOnce<{ reminded_count?: number }>(
+  learning.postAgain<{ reminded_count?: number }>(
     path`/learning/classrooms/${classroomId}/tasks/${taskId}/remind`,
     request,
   );

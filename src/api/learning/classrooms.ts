@@ -230,7 +230,7 @@ export const previewClassroomImport = (
   );
 
 export const commitClassroomImport = (classroomId: string, jobId: string) =>
-  learning.postOnce<ClassroomImport>(
+  learning.postAgain<ClassroomImport>(
     path`/learning/classrooms/${classroomId}/students/import/commit`,
     {
       job_id: jobId,

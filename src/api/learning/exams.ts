@@ -236,7 +236,7 @@ export const deleteExamQuestion = (examId: string, questionId: string) =>
 export const addExamQuestionsFromWrongbook = (
   examId: string,
   request: { wrongbook_id: string; question_count: number },
-) => learning.postOnce(path`/learning/exams/${examId}/questions/from-wrongbook`, request);
+) => learning.postAgain(path`/learning/exams/${examId}/questions/from-wrongbook`, request);
 
 export const updateExamSecurityPolicy = (examId: string, policy: ExamSecurityPolicy) =>
   learning.patch<{ settings?: ExamSecurityPolicy }>(
@@ -247,7 +247,7 @@ export const updateExamSecurityPolicy = (examId: string, policy: ExamSecurityPol
 /** Publishes to a class, with the exam's own settings unless others are given. */
 export const publishExam = (examId: string, classroomId: string, options?: ExamSettings | null) =>
   options
-    ? learning.postOnce<Exam>(path`/learning/exams/${examId}/publish`, {
+    ? learning.post<Exam>(path`/learning/exams/${examId}/publish`, {
         classroom_id: classroomId,
         ...options,
       })
@@ -300,7 +300,7 @@ export const getExamClassReport = (examId: string) =>
 export const createExamClassReportSnapshot = (
   examId: string,
   snapshot: { title?: string; type: 'class_report' },
-) => learning.postOnce(path`/learning/exams/${examId}/class-report/snapshots`, snapshot);
+) => learning.postAgain(path`/learning/exams/${examId}/class-report/snapshots`, snapshot);
 
 export const getExamProctorReport = (examId: string) =>
   learning.get<ExamProctorReport>(path`/learning/exams/${examId}/proctor-report`);

@@ -38,7 +38,7 @@ export const createPracticeSession = ({
   modelId?: string;
   source?: string;
 }) =>
-  learning.postOnce<PracticeSession>(path`/learning/practice/sessions`, {
+  learning.postAgain<PracticeSession>(path`/learning/practice/sessions`, {
     knowledge_point: knowledgePoint,
     size,
     model_id: modelId || null,

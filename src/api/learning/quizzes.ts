@@ -30,7 +30,7 @@ export interface KnowledgeQuiz {
 }
 
 export const generateKnowledgeQuiz = (request: KnowledgeQuizGeneration) =>
-  learning.postOnce<KnowledgeQuiz>(path`/learning/knowledge/quiz/generate`, request);
+  learning.postAgain<KnowledgeQuiz>(path`/learning/knowledge/quiz/generate`, request);
 
 export const listKnowledgeQuizzes = (limit = 30, projectId = '') =>
   learning.get<KnowledgeQuiz[]>(

@@ -243,7 +243,7 @@ export const commitTarnisPermissionStudentImport = (
   classId: string,
   request: StudentImport,
 ) =>
-  learning.postOnce<StudentImportResult>(
+  learning.postAgain<StudentImportResult>(
     path`/learning/permissions/schools/${schoolId}/classes/${classId}/students/import/commit`,
     request,
   );

@@ -48,7 +48,7 @@ export const reviewWrongbookItem = (
   result: ReviewRating,
   note = '',
 ) =>
-  learning.postOnce<ReviewState>(path`/learning/wrongbook/${wrongbookId}/item/${itemId}/review`, {
+  learning.postAgain<ReviewState>(path`/learning/wrongbook/${wrongbookId}/item/${itemId}/review`, {
     result,
     note,
   });
@@ -66,7 +66,7 @@ export const generateWrongbookItemVariants = (
   itemId: string,
   { modelId = '', count = 3 }: { modelId?: string; count?: number } = {},
 ) =>
-  learning.postOnce<WrongbookVariants>(
+  learning.postAgain<WrongbookVariants>(
     path`/learning/wrongbook/${wrongbookId}/item/${itemId}/variants`,
     { model_id: modelId || null, count },
   );
