@@ -105,9 +105,6 @@ export class ExamDesk {
   readonly answeredQuestionCount = $derived(
     this.questions.filter(({ id }) => isAnswered(this.sitting?.answers[id])).length,
   );
-  readonly submitDisabled = $derived(
-    this.securityPolicy.autosave_required === true && this.sitting?.autosaveFailed === true,
-  );
   readonly canShowAnswer = $derived(
     canShowAnswerRule({
       attemptInProgress: this.isWriting,

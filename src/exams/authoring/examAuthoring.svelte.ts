@@ -26,6 +26,7 @@ import {
   wizardQuestionPayload,
   type GeneratorForm,
   type PublishForm,
+  type QuestionForm,
   type WizardForm,
 } from '#exams/record/forms.ts';
 import { normalizeSecurityPolicy } from '#exams/record/rules.ts';
@@ -41,6 +42,15 @@ const emptyPaper = (duration: number | null = 60): WizardForm => ({
   classroom: '',
   questions: [],
 });
+
+/** A question as somebody corrects it, and as it was when they began. */
+interface Correction {
+  examId: string;
+  before: QuestionForm;
+  form: QuestionForm;
+}
+const changesOf = ({ before, form }: Correction) => questionChanges(before, form);
+const isChanged = (correction: Correction) => Object.keys(changesOf(correction)).length > 0;
 
 /** The forms beside the exam page, and what their buttons do. They last as long as the page. */
 export class ExamAuthoring {
@@ -66,18 +76,15 @@ export class ExamAuthoring {
   selectedWrongbook = $state('');
   wrongbookQuestionCount = $state<number | null>(10);
 
-  /** The question that is being corrected. */
-  editingQuestionId = $state('');
-  edited = $state(emptyWizardQuestion());
+  /** By question. They outlast a look at another exam. */
+  corrections = $state<Record<string, Correction>>({});
 
-  #unedited = $state(emptyWizardQuestion());
-
-  /** Questions that no exam has yet, material for them and a correction that isn't saved would be lost. */
+  /** Questions that no exam has yet, material for them and corrections that aren't saved would be lost. */
   readonly hasUnsaved = $derived(
     this.generator.text.trim() !== '' ||
       this.paper.questions.length > 0 ||
       this.draft.question.trim() !== '' ||
-      (this.editingQuestionId !== '' && Object.keys(this.#corrections()).length > 0),
+      Object.values(this.corrections).some(isChanged),
   );
 
   readonly #desk: ExamDesk;
@@ -103,19 +110,23 @@ export class ExamAuthoring {
     if (isNew('publishing', publishFormState(exam))) {
       this.publishing = publishFormState(exam, this.publishing.classroom);
     }
-    if (!questions.some((question) => question.id === this.editingQuestionId)) {
-      this.editingQuestionId = '';
+    // Nobody can save the correction of a question that is gone.
+    for (const [id, { examId }] of Object.entries(this.corrections)) {
+      const isThere =
+        examId === exam.id
+          ? questions.some((question) => question.id === id)
+          : this.#desk.exams.some((known) => known.id === examId);
+      if (!isThere) delete this.corrections[id];
     }
   }
 
   /** What was typed and is stored nowhere. */
   get words() {
-    const { generator, paper, draft, editingQuestionId, edited } = this;
-    return { generator, paper, draft, editingQuestionId, edited, unedited: this.#unedited };
+    const { generator, paper, draft, corrections } = this;
+    return { generator, paper, draft, corrections };
   }
-  set words({ unedited, ...fields }) {
-    Object.assign(this, fields);
-    this.#unedited = unedited;
+  set words(words) {
+    Object.assign(this, words);
   }
 
   toggleGenerateType(type: ExamQuestionType) {
@@ -228,26 +239,30 @@ export class ExamAuthoring {
   }
 
   beginEditQuestion(question: ExamQuestion) {
-    this.edited = questionEditState(question);
-    this.#unedited = questionEditState(question);
-    this.editingQuestionId = question.id;
+    const { exam } = this.#desk;
+    if (!exam) return;
+    const [before, form] = [questionEditState(question), questionEditState(question)];
+    this.corrections[question.id] ??= { examId: exam.id, before, form };
   }
 
-  #corrections() {
-    return questionChanges(this.#unedited, this.edited);
+  stopEditQuestion(id: string) {
+    delete this.corrections[id];
   }
 
-  saveQuestionEdit() {
-    const { selected } = this.#desk;
-    const id = this.editingQuestionId;
-    if (!selected || !id || !this.edited.question.trim()) return;
-    const changes = this.#corrections();
+  saveQuestionEdit(id: string) {
+    const { exam } = this.#desk;
+    const correction = this.corrections[id];
+    if (!exam || !correction?.form.question.trim()) return;
+    const sent = { ...correction.form };
+    const changes = changesOf(correction);
     return this.#desk.run(
       'question',
       async () => {
-        const { also_in } = await updateExamQuestion(selected.id, id, changes);
-        this.editingQuestionId = '';
-        await this.#desk.openExam(selected);
+        const { also_in } = await updateExamQuestion(exam.id, id, changes);
+        // What was typed meanwhile is still to be saved.
+        correction.before = sent;
+        if (!isChanged(correction)) this.stopEditQuestion(id);
+        await this.#desk.openExam(exam);
         if (!also_in?.length) return textKey('Question saved');
         return get(i18n).t('Question saved, also for {{classes}}', {
           classes: get(i18n).list(also_in),
