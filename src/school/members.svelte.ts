@@ -58,9 +58,12 @@ export class SchoolMembers {
   /** The password of a new account, which nobody can ask for again. */
   credential = $state.raw<InitialCredential>();
 
-  csv = $state(`${IMPORT_HEADER}\n`);
-  imported = $state.raw<StudentImportResult>();
-  parentLinks = $state.raw<ParentLinkResult[]>([]);
+  /** A list is for one school. */
+  csv = $derived.by(() => this.#ofSchool(`${IMPORT_HEADER}\n`));
+  imported = $derived.by(() => this.#ofSchool<StudentImportResult | undefined>(undefined));
+  parentLinks = $derived.by(() => this.#ofSchool<ParentLinkResult[]>([]));
+  /** The last list that came in without a mistake. */
+  #done = $state('');
 
   studentQuery = $state('');
   student = $state.raw<{ id: string; name?: string; email?: string }>();
@@ -75,6 +78,16 @@ export class SchoolMembers {
 
   constructor(workspace: SchoolWorkspace) {
     this.#workspace = workspace;
+  }
+
+  #ofSchool<Value>(value: Value) {
+    void this.#workspace.schoolId;
+    return value;
+  }
+
+  /** What is typed of a list and isn't in yet. */
+  get openList() {
+    return [IMPORT_HEADER, '', this.#done].includes(this.csv.trim()) ? '' : this.csv;
   }
 
   get accountClassId() {
@@ -212,8 +225,10 @@ export class SchoolMembers {
       // What a preview has promised must not look like what has happened.
       this.imported = undefined;
       this.parentLinks = [];
-      const result = await commitTarnisPermissionStudentImport(schoolId, classId, this.#list());
+      const list = this.#list();
+      const result = await commitTarnisPermissionStudentImport(schoolId, classId, list);
       this.imported = result;
+      if (!result.error_count) this.#done = list.csv_text.trim();
       await this.#workspace.load();
       await this.#inviteParents(result);
       const { created_count = 0, updated_count = 0, pending_count = 0 } = result;

@@ -17,18 +17,19 @@ import { filled } from '#console/deskFields.ts';
 
 const TEMPLATE = 'tarnis-education-account-import-template.csv';
 const SHOWN_ROWS = 4;
+const HEADER = ACCOUNT_IMPORT_COLUMNS.join(',');
+const NO_LIST = { school_class_id: '', csv_text: `${HEADER}\n` };
 
 /** Opens accounts for students, one by one or from a list, and says who may sign in. */
 export class AccountActions {
   accountForm = $state({ email: '', name: '', student_no: '', school_class_id: '' });
-  accountImportForm = $state({
-    school_class_id: '',
-    csv_text: `${ACCOUNT_IMPORT_COLUMNS.join(',')}\n`,
-  });
+  accountImportForm = $state({ ...NO_LIST });
   accountImportResult = $state.raw<EducationAccountImportResult | null>(null);
   readonly accountImportItems = $derived(
     (this.accountImportResult?.items ?? []).slice(0, SHOWN_ROWS),
   );
+  /** The last list that came in without a mistake. */
+  #done = $state('');
   /** Whoever tries again because the answer got lost still sees the password. */
   #accountKey = crypto.randomUUID();
   readonly #console: ConsoleLists;
@@ -37,8 +38,15 @@ export class AccountActions {
     this.#console = owner;
   }
 
+  /** What is typed of a list and isn't in yet. */
+  get openList() {
+    const { csv_text } = this.accountImportForm;
+    return [HEADER, '', this.#done].includes(csv_text.trim()) ? '' : csv_text;
+  }
+
   leaveSchool() {
-    this.accountForm.school_class_id = this.accountImportForm.school_class_id = '';
+    this.accountForm.school_class_id = '';
+    this.accountImportForm = { ...NO_LIST };
     this.accountImportResult = null;
   }
 
@@ -99,7 +107,10 @@ export class AccountActions {
 
   commitAccountImport = () =>
     this.#console.runConsoleAction(async () => {
-      this.accountImportResult = await commitTarnisEducationAccountImport(this.#importBody());
+      const body = this.#importBody();
+      const result = await commitTarnisEducationAccountImport(body);
+      this.accountImportResult = result;
+      if (!result.summary?.error_count) this.#done = body.csv_text.trim();
     }, textKey('Education account import committed'));
 
   /** Its examples are in the class that was chosen. Names come in the reader's language. */

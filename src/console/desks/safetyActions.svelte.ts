@@ -22,12 +22,14 @@ const NEW_WORD = {
   replacement: '***',
 };
 
+const NO_CHECK = { student_user_id: '', class_id: '', content: '' };
+
 /** Keeps the words that a school looks out for, and settles what they have brought to light. */
 export class SafetyActions {
   sensitiveWordForm = $state({ ...NEW_WORD });
   /** The word that the form changes; empty while it makes a new one. */
   editingWordId = $state('');
-  auditCheckForm = $state({ student_user_id: '', class_id: '', content: '' });
+  auditCheckForm = $state({ ...NO_CHECK });
   readonly #console: ConsoleLists;
 
   constructor(owner: ConsoleLists) {
@@ -37,7 +39,7 @@ export class SafetyActions {
   leaveSchool() {
     this.stopEditing();
     this.sensitiveWordForm.class_id = '';
-    Object.assign(this.auditCheckForm, { student_user_id: '', class_id: '' });
+    this.auditCheckForm = { ...NO_CHECK };
   }
 
   createSensitiveWord = async () => {
