@@ -2,6 +2,7 @@ import { on } from 'svelte/events';
 import { goto } from '$app/navigation';
 import { NOTICES_CHANGED, refreshNotificationSummary } from '#api/notificationSummary.ts';
 import { toInAppPath } from '#app/inAppPath.ts';
+import { Answer } from '#base/answer.svelte.ts';
 import { textKey } from '#base/textKey.ts';
 import { PageActions } from '#components/common/pageActions.svelte.ts';
 
@@ -12,8 +13,12 @@ export interface Notice {
   isUnread: boolean;
 }
 
+interface Known<T extends Notice> {
+  notices: T[];
+  unread: number;
+}
 interface Source<T extends Notice> {
-  list: () => Promise<{ notices: T[]; unread: number }>;
+  list: () => Promise<Known<T>>;
   read: (id: string) => Promise<unknown>;
   readAll: () => Promise<unknown>;
   remove?: (id: string) => Promise<unknown>;
@@ -30,17 +35,17 @@ export function pathOf({ target }: Pick<Notice, 'target'>): string {
 
 /** The notices of one source, and what is done with them. */
 export class NoticeList<T extends Notice> {
-  notices = $state.raw<T[]>([]);
-  unread = $state(0);
-  isLoading = $state(true);
-  /** Why they are not here. */
-  failure = $state.raw<unknown>();
+  readonly known: Answer<Known<T>>;
   readonly actions = new PageActions();
-  #source: Source<T>;
-  #loads = 0;
+  readonly #source: Source<T>;
 
   constructor(source: Source<T>) {
     this.#source = source;
+    this.known = new Answer(source.list);
+  }
+
+  get unread() {
+    return this.known.value?.unread ?? 0;
   }
 
   /** Loads, and follows what happens in other windows. Returns the end of it. */
@@ -49,30 +54,13 @@ export class NoticeList<T extends Notice> {
     return on(window, NOTICES_CHANGED, () => void this.#refresh());
   };
 
-  load = async () => {
-    this.isLoading = true;
-    this.failure = undefined;
+  load = () => {
     this.actions.clear();
-    try {
-      await this.#take();
-    } catch (failure) {
-      this.failure = failure;
-    }
-    this.isLoading = false;
+    return this.#refresh();
   };
 
-  /** What is shown stays until the answer is here, and when there is none. */
-  #refresh = () => this.#take().catch(() => {});
-
-  async #take() {
-    const load = ++this.#loads;
-    const { notices, unread } = await this.#source.list();
-    // A later answer knows better.
-    if (load !== this.#loads) return;
-    this.failure = undefined;
-    this.notices = notices;
-    this.unread = unread;
-    void refreshNotificationSummary();
+  async #refresh() {
+    if (await this.known.load()) void refreshNotificationSummary();
   }
 
   async #change(change: () => Promise<unknown>) {
