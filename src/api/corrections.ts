@@ -8,6 +8,8 @@ const corrections = sessionClient();
 export interface TeacherFeedback {
   id: string;
   content: string;
+  /** Null once the account is gone. */
+  teacher_id?: string | null;
   teacher_name?: string;
   /** Unix seconds; a value above 1e11 is in milliseconds. */
   created_at?: number;

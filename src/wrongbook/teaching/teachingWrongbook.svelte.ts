@@ -62,6 +62,7 @@ export class TeachingWrongbook {
   async save(itemId: string) {
     const noteId = this.edited ?? '';
     const content = this.drafts[noteId]?.trim();
+    if (content === undefined) return this.stopEditing();
     if (!content) return;
     const isSaved = await this.#change(itemId, textKey('Feedback updated'), () =>
       updateWrongbookItemFeedback(itemId, noteId, content),
@@ -69,9 +70,10 @@ export class TeachingWrongbook {
     if (isSaved && this.edited === noteId) this.stopEditing();
   }
 
-  edit({ id, content }: TeacherFeedback) {
-    this.drafts[id] ||= content;
-    this.edited = id;
+  /** Only what was changed is a draft: a note may be newer by the time it is opened again. */
+  rewrite({ id, content }: TeacherFeedback, text: string) {
+    if (text === content) delete this.drafts[id];
+    else this.drafts[id] = text;
   }
   stopEditing = () => {
     delete this.drafts[this.edited ?? ''];
