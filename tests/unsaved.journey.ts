@@ -29,6 +29,7 @@ const forms: Form[] = [
     field: labelled('生成检索词的提示词'),
     asks: true,
   },
+  { at: '/control/settings/documents', as: 'admin', field: labelled('嵌入模型'), asks: true },
   { at: '/control/tarnis?tab=members', as: 'admin', field: labelled('学生名单（CSV）') },
   { at: '/settings/account', as: 'student', field: labelled('简介'), asks: true },
   { at: '/studio/models/create', as: 'admin', field: labelled('系统提示词'), asks: true },

@@ -63,7 +63,7 @@ test('without an answer about the embedding, what is stored of it stays', async 
   expect(updateEmbeddingConfig).not.toHaveBeenCalled();
 
   // No engine is chosen yet; nothing is chosen by itself, either.
-  vi.mocked(getEmbeddingConfig).mockResolvedValueOnce({ RAG_EMBEDDING_MODEL: 'small' });
+  vi.mocked(getEmbeddingConfig).mockResolvedValue({ RAG_EMBEDDING_MODEL: 'small' });
   await screen.getByRole('button', { name: 'Retry' }).click();
   await screen.getByRole('button', { name: 'Update Embedding Model' }).click();
   await expect

@@ -8,7 +8,7 @@ import {
   type RetrievalConfig,
 } from '#api/search.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
-import { asRecord, changesIn, isSame } from '#base/records.ts';
+import { changesIn, isSame } from '#base/records.ts';
 
 /** "pdf, docx" as the list that it is. */
 const listOf = (extensions: string[] | string = []) =>
@@ -28,6 +28,13 @@ const recordOf = ({ web: _web, ...stored }: RetrievalConfig) => ({
 
 type StoredRetrieval = ReturnType<typeof recordOf>;
 
+const embeddingOf = (stored: EmbeddingConfig): Required<EmbeddingConfig> => ({
+  RAG_EMBEDDING_ENGINE: stored.RAG_EMBEDDING_ENGINE!,
+  RAG_EMBEDDING_MODEL: stored.RAG_EMBEDDING_MODEL ?? '',
+  RAG_EMBEDDING_BATCH_SIZE: stored.RAG_EMBEDDING_BATCH_SIZE ?? 1,
+  ENABLE_ASYNC_EMBEDDING: stored.ENABLE_ASYNC_EMBEDDING ?? true,
+});
+
 /**
  * How knowledge bases are searched and what may be uploaded. Each of the two records is sent back only if it has
  * arrived: empty fields must not take the place of what is stored.
@@ -39,13 +46,18 @@ export class DocumentsSettings {
   cloud = $state({ url: '', key: '' });
   extensions = $state('');
   isLost = $state(false);
-  /** As it was loaded, or stored last. */
+  /** Both as they were loaded, or stored last. */
   #loaded = $state.raw<StoredRetrieval>();
+  #loadedEmbedding = $state.raw<Required<EmbeddingConfig> | null>(null);
 
   /** What is edited and not stored. */
-  readonly changes = $derived({ retrieval: changesIn(this.#edited, this.#loaded) });
+  readonly changes = $derived({
+    retrieval: changesIn(this.#edited, this.#loaded),
+    embedding: changesIn(this.embedding ?? {}, this.#loadedEmbedding),
+  });
 
-  restore = ({ retrieval }: DocumentsSettings['changes']) => {
+  restore = ({ retrieval, embedding }: DocumentsSettings['changes']) => {
+    if (this.embedding) Object.assign(this.embedding, embedding);
     const stored = this.#loaded!;
     const embed_cloud_config = { ...stored.embed_cloud_config, ...retrieval.embed_cloud_config };
     this.#takeRetrieval({ ...stored, ...retrieval, embed_cloud_config });
@@ -85,12 +97,7 @@ export class DocumentsSettings {
     this.#takeEmbedding(await getEmbeddingConfig(readSessionToken()).catch(() => null));
 
   #takeEmbedding(stored: EmbeddingConfig | null) {
-    this.embedding = stored && {
-      RAG_EMBEDDING_ENGINE: stored.RAG_EMBEDDING_ENGINE!,
-      RAG_EMBEDDING_MODEL: stored.RAG_EMBEDDING_MODEL ?? '',
-      RAG_EMBEDDING_BATCH_SIZE: stored.RAG_EMBEDDING_BATCH_SIZE ?? 1,
-      ENABLE_ASYNC_EMBEDDING: stored.ENABLE_ASYNC_EMBEDDING ?? true,
-    };
+    this.embedding = this.#loadedEmbedding = stored && embeddingOf(stored);
   }
 
   /** Another engine knows other models. */
@@ -105,10 +112,16 @@ export class DocumentsSettings {
   }
 
   async saveEmbedding() {
+    const token = readSessionToken();
     const edited = $state.snapshot(this.embedding!);
-    const stored = asRecord(await updateEmbeddingConfig(readSessionToken(), edited));
-    // Emptied fields show what they stand for.
-    if (isSame(this.embedding, edited)) this.embedding = { ...edited, ...stored };
+    const stored = await storeChanges({
+      edited,
+      loaded: this.#loadedEmbedding!,
+      read: async () => embeddingOf((await getEmbeddingConfig(token)) ?? {}),
+      write: (record) => updateEmbeddingConfig(token, record),
+    });
+    // Emptied fields show what they stand for, and what was typed meanwhile stays.
+    if (isSame(this.embedding, edited)) this.#takeEmbedding(stored);
   }
 
   async saveRetrieval() {
@@ -120,7 +133,6 @@ export class DocumentsSettings {
       read: async () => recordOf(await getRetrievalConfig(token)),
       write: (record) => updateRetrievalConfig(token, record),
     });
-    // What was typed meanwhile stays, and follows with the next save.
     if (isSame(this.#edited, edited)) this.#takeRetrieval(stored);
   }
 }

@@ -98,17 +98,17 @@ export class InterfaceSettings {
       this.tasks = tasks;
     }
 
-    // A list that nobody touched here may have changed elsewhere.
-    if (isSame(this.suggestions, this.#loaded.suggestions)) {
-      this.suggestions = suggestionsIn(await getBootstrapConfig());
-    }
+    // A list that nobody touches here may have changed elsewhere.
+    const others = suggestionsIn(await getBootstrapConfig());
+    if (isSame(this.suggestions, this.#loaded.suggestions)) this.suggestions = others;
     const { suggestions } = this;
     const written = suggestions.filter(({ content }) => content !== '');
     await setDefaultPromptSuggestions(token, written);
     this.#loaded = { ...this.#loaded, suggestions: written };
     if (this.suggestions === suggestions) this.suggestions = written;
 
-    if (isSame(this.banners, this.#loaded.banners)) this.banners = await getBanners(token);
+    const stored = await getBanners(token);
+    if (isSame(this.banners, this.#loaded.banners)) this.banners = stored;
     const { banners } = this;
     shownBanners.set(await setBanners(token, banners));
     this.#loaded = { ...this.#loaded, banners };
