@@ -1,4 +1,5 @@
 import { ownWordsOf, toErrorMessage } from '#api/errorText.ts';
+import { isRecord } from '#base/records.ts';
 import { textKey } from '#base/textKey.ts';
 
 /** Turns what went wrong into the text to show. */
@@ -32,7 +33,7 @@ export class Failure extends Error {
 /** A call that was refused with this body. */
 export function refusal(body: unknown, status: number, explain = usualWords): Failure {
   // A web server in front of the service says it with a page of its own.
-  const text = status === 413 && !body ? TOO_LARGE : explain(body, status);
+  const text = status === 413 && !isRecord(body) ? TOO_LARGE : explain(body, status);
   return new Failure(text, status, { ownWords: ownWordsOf(body) });
 }
 

@@ -35,13 +35,14 @@ const page =
   '<html><style>p { color: red }</style><SCRIPT>steal()</SCRIPT><p>Too many\n <b>files</b></p>';
 
 test.each([
-  ['a page', new Response(page, { status: 413 }), 'Too many files'],
+  ['a page', new Response(page, { status: 429 }), 'Too many files'],
+  ['a page of a gateway', new Response(page, { status: 413 }), /^The file is too large/],
   ['a record', Response.json({ detail: 'Not yours' }, { status: 403 }), 'Not yours'],
   ['nothing', new Response('', { status: 502 }), NETWORK_PROBLEM_MESSAGE],
 ])('a refusal as %s', async (_, answer, text) => {
   fakeService(answer);
   await expect(deleteWrongbook('w1')).rejects.toMatchObject({
-    message: text,
+    message: expect.stringMatching(text),
     status: answer.status,
   });
 });
