@@ -85,7 +85,7 @@ test('the same question is filed once, however it is written, and only where tha
 });
 
 test('what was known comes back ever later, what was not within minutes, mastered never', async () => {
-  const at = 1_800_000_000;
+  const at = Date.parse('2026-12-24T04:00+08:00') / 1000;
   const days = (['good', 'good', 'hard', 'easy', 'again', 'good'] as const).reduce(
     ({ review, gaps }, rating) => {
       const next = reviewed(review, rating, at);
@@ -113,6 +113,16 @@ test('what was known comes back ever later, what was not within minutes, mastere
   const after = await queue();
   expect(after.due_count).toBe(8);
   expect(after.items.map(({ item }) => item.id)).not.toContain(id);
+});
+
+test.each([
+  ['in the evening', '2026-12-24T21:00', '2026-12-25T04:00'],
+  ['after midnight', '2026-12-25T00:20', '2026-12-25T04:00'],
+  ['in the morning', '2026-12-25T07:00', '2026-12-26T04:00'],
+])('what is known %s is there all of the next day', (_, time, due) => {
+  const at = (local: string) => Date.parse(`${local}-05:00`) / 1000;
+  const { due_at } = reviewed(null, 'good', at(time), 'America/New_York');
+  expect(due_at).toBe(at(due));
 });
 
 test('a notebook goes with its mistakes, and the chats of its folder stay', async () => {

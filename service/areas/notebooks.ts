@@ -29,6 +29,7 @@ import { moreLike } from '../learning/variants.ts';
 import { mine } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import type { Mistake, Notebook } from '../records.ts';
+import { zoneOf } from '../school/hours.ts';
 
 const LONGEST_PAGE = 200;
 const DEFAULT_NAMES = ['错题本', 'Wrongbook'];
@@ -231,7 +232,7 @@ export function reviews(platform: Platform) {
           created_at: now(),
         });
       }
-      return c.json(change(mistake, reviewed(mistake.review, result)));
+      return c.json(change(mistake, reviewed(mistake.review, result, now(), zoneOf(c.var.person))));
     })
 
     .get('/:id/item/:item/variants', (c) => {

@@ -3,6 +3,7 @@ import type { Context } from 'hono';
 import { now, refuse, textOf, type Visit } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Mistake, Practice, PracticeQuestion } from '../records.ts';
+import { zoneOf } from '../school/hours.ts';
 import { modelFor } from './asking.ts';
 import { markAnswers, optionOf } from './marking.ts';
 import { collectMistakes, optionsOf, questionKey, questionOf } from './mistakes.ts';
@@ -186,9 +187,10 @@ export async function submitPractice(
       return mistake && given[index].trim() ? [{ mistake, isRight: correct[index] }] : [];
     });
     if (isFirst) {
+      const zone = zoneOf(c.var.person);
       for (const { mistake, isRight } of known)
         mistakes.change(mistake.id, {
-          review: reviewed(mistake.review, isRight ? 'good' : 'again'),
+          review: reviewed(mistake.review, isRight ? 'good' : 'again', now(), zone),
         });
     }
     const kept = new Set(known.map(({ mistake }) => mistake.id));

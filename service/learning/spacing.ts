@@ -1,8 +1,11 @@
 import { now } from '../base/http.ts';
 import type { Mistake, Review } from '../records.ts';
+import { dayAfter, SCHOOL_ZONE } from '../school/hours.ts';
 
 const DAY = 86_400;
 const SOON = 600;
+/** Days change while everybody sleeps: what was reviewed last evening is due all of the next day. */
+const NIGHT = 4 * 3600;
 const LONGEST = 365;
 
 const RATINGS = {
@@ -17,7 +20,12 @@ export const isRating = (word: unknown): word is Rating =>
   word === 'mastered' || (typeof word === 'string' && Object.hasOwn(RATINGS, word));
 
 /** What was known comes back after ever longer times, and what was not within minutes. */
-export function reviewed(before: Review | null, rating: Rating, at = now()): Review {
+export function reviewed(
+  before: Review | null,
+  rating: Rating,
+  at = now(),
+  zone = SCHOOL_ZONE,
+): Review {
   if (rating === 'mastered') {
     return { ...before, status: 'mastered', due_at: null, reviewed_at: at };
   }
@@ -30,7 +38,7 @@ export function reviewed(before: Review | null, rating: Rating, at = now()): Rev
   return {
     status: 'learning',
     reviewed_at: at,
-    due_at: at + (days ? days * DAY : SOON),
+    due_at: days ? dayAfter(at - NIGHT, days, zone) + NIGHT : at + SOON,
     interval: days,
     ease,
   };

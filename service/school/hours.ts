@@ -1,5 +1,5 @@
 import type { Platform } from '../platform.ts';
-import type { TimeException, TimeRule } from '../records.ts';
+import type { Person, TimeException, TimeRule } from '../records.ts';
 
 export const SCHOOL_ZONE = 'Asia/Shanghai';
 const WEEKDAYS = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'];
@@ -58,10 +58,27 @@ function wallClock(at: number, timeZone: string) {
 }
 
 /** When a day begins in schools, in Unix seconds. As with `Date`, months count from 0 and days may run over. */
-export function dayBegins(year: number, month: number, day = 1) {
+export function dayBegins(year: number, month: number, day = 1, zone = SCHOOL_ZONE) {
   const utc = Date.UTC(year, month, day);
-  const there = wallClock(utc, SCHOOL_ZONE);
+  const there = wallClock(utc, zone);
   return (2 * utc - Date.parse(`${there.date}T${there.time}Z`)) / 1000;
+}
+
+/** When the day begins that lies so many days after a moment. */
+export function dayAfter(at: number, days: number, zone: string) {
+  const [year, month, day] = wallClock(at * 1000, zone)
+    .date.split('-')
+    .map(Number);
+  return dayBegins(year, month - 1, day + days, zone);
+}
+
+/** Where somebody's clock hangs. An account may name a zone that nobody knows here. */
+export function zoneOf({ timezone }: Pick<Person, 'timezone'>) {
+  try {
+    return timezone && wallClock(0, timezone) ? timezone : SCHOOL_ZONE;
+  } catch {
+    return SCHOOL_ZONE;
+  }
 }
 
 /** A day comes as its midnight in UTC. What holds until then, or is due on it, does so until it ends at school. */
