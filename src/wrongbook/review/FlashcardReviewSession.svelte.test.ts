@@ -17,7 +17,7 @@ test('a review by keyboard alone, in which a forgotten card comes back and a fai
     .mockRejectedValueOnce('Offline')
     .mockResolvedValue({ item_id: 'x', status: 'learning', due_at: 1_800_000_000 });
   const onExit = vi.fn();
-  await render(FlashcardReviewSession, {
+  const { rerender } = await render(FlashcardReviewSession, {
     wrongbookId: 'w',
     entries: [card('A'), card('B')],
     onExit,
@@ -42,6 +42,9 @@ test('a review by keyboard alone, in which a forgotten card comes back and a fai
   await userEvent.keyboard('{Enter}');
   await expect.element(question('B')).toBeVisible();
   expect(onExit).not.toHaveBeenCalled();
+  const corrected = { ...card('B').item, data: { question: 'What is B really?', answer: 'B' } };
+  await rerender({ newest: [{ ...card('B'), item: corrected }] });
+  await expect.element(page.getByText('What is B really?')).toBeVisible();
 
   await userEvent.keyboard(' 3');
   await expect.element(question('A')).toBeVisible();

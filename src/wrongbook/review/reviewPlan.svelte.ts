@@ -52,6 +52,15 @@ export class ReviewPlan {
     if (await this.answer.load()) this.#added = {};
   }
 
+  /** After a night other cards are due, and another window may have corrected some. Nobody has asked for it. */
+  async renew() {
+    const { answer } = this;
+    const { value, failure } = answer;
+    if (!value || failure) return;
+    if (await answer.load()) this.#added = {};
+    else if (answer.failure) answer.value = value;
+  }
+
   rate(itemId: string, rating: ReviewRating) {
     return this.#actions.run(
       'rate',
