@@ -14,3 +14,7 @@ export function offeredModels(catalogue: CatalogModel[], hasPictures = false): C
   );
   return named.filter(({ id }) => seeing.has(id));
 }
+
+/** Said before anybody takes or chooses a picture. While the models are on their way nobody knows. */
+export const nobodySees = (catalogue: CatalogModel[]) =>
+  catalogue.length > 0 && !offeredModels(catalogue, true).length;
