@@ -257,7 +257,7 @@ export class WrongbookDetail {
     if (this.#drafts.get(itemId)?.isOver) this.#drafts.delete(itemId);
   }
 
-  /** Answers the mistake's id once it is stored. Reading the wrongbook again is another matter, with a line of its own. */
+  /** Answers the mistake's id once it is stored. */
   async saveItem(draft: MistakeDraft) {
     if (!draft.form.question.trim() || !draft.form.answer.trim()) {
       this.actions.fail(textKey('Question and answer cannot be empty'));
@@ -281,8 +281,16 @@ export class WrongbookDetail {
       },
       draft.item ? textKey('Failed to update mistake') : textKey('Failed to add mistake'),
     );
-    if (id) void this.load();
+    if (id) void this.#settle();
     return id;
+  }
+
+  /** The list has the change already, so it isn't read again, unless a reload on its way may have missed it. */
+  async #settle() {
+    if (!this.#isOpen) return;
+    if (this.#running) return this.load();
+    this.#keep();
+    await this.plan.load(this.items.length);
   }
 
   /** Another window may have corrected the same mistake: only what was changed here is laid over it. */
@@ -308,7 +316,10 @@ export class WrongbookDetail {
       message: get(i18n).t('Mistake deleted'),
       commit: () => deleteWrongbookItem(id),
       failure: textKey('Failed to delete mistake'),
-      onCommit: () => void this.reload().catch(() => {}),
+      onCommit: () => {
+        this.#stored = this.#stored.filter((item) => item.id !== id);
+        void this.#settle();
+      },
     });
   }
 

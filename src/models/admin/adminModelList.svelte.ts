@@ -9,9 +9,9 @@ import {
 } from '#api/assistants.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import { latest } from '#base/latest.ts';
-import { withChanges } from '#base/records.ts';
 import { mergeModels, type AdminModelEntry } from '#models/admin/adminModels.ts';
 import { refreshModels } from '#models/catalogue.ts';
+import { storeModelChanges } from '#models/editor/storeModelChanges.ts';
 
 /** All models, for those who look after them. */
 export class AdminModelList {
@@ -52,14 +52,9 @@ export class AdminModelList {
       const known = this.entries?.find(({ id }) => id === model.id);
       // Whoever edits here doesn't choose the base; an assistant never loses it.
       const record = { ...model, base_model_id: model.base_model_id ?? known?.base_model_id };
-      const token = readSessionToken();
       const saved = this.#stored.has(model.id)
-        ? await updateModelById(
-            token,
-            model.id,
-            withChanges(await getModelById(token, model.id), record, before),
-          )
-        : await createNewModel(token, record);
+        ? await storeModelChanges(record, before)
+        : await createNewModel(readSessionToken(), record);
       this.#stored = new Map(this.#stored).set(model.id, saved);
       this.#show(model.id, { ...saved, name: saved.name });
     });

@@ -243,7 +243,6 @@ function chatBlocks(chat: ArchivedChat, index: number, language: Language): Bloc
     .map(({ content, text }) => safeMarkdownExportText(content ?? text, { image: t('Image') }))
     .filter((text) => text.trim());
   const time = formatDateTime(chat.updated_at, language);
-  const comma = language.language === 'zh-CN' ? '、' : ', ';
   return [
     paragraph(
       `${index + 1}. ${chat.title || t('Untitled Chat')}`,
@@ -252,7 +251,7 @@ function chatBlocks(chat: ArchivedChat, index: number, language: Language): Bloc
     ),
     ...(time ? [paragraph(t('Updated at: {{time}}', { time }), small)] : []),
     ...(files.length
-      ? [paragraph(t('Attachments: {{files}}', { files: files.join(comma) }), small)]
+      ? [paragraph(t('Attachments: {{files}}', { files: language.list(files) }), small)]
       : []),
     ...(messages.length
       ? [

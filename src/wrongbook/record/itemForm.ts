@@ -1,5 +1,5 @@
 import type { WrongbookItem } from '#api/wrongbook.ts';
-import { asRecord, isRecord, type UnknownRecord } from '#base/records.ts';
+import { asRecord, isRecord, type UnknownRecord, withChanges } from '#base/records.ts';
 import {
   getItemAnalysis,
   getItemAnswer,
@@ -50,13 +50,8 @@ export const buildItemEditForm = (item: Shown): ItemForm => ({
 });
 
 /** What was changed in a form since it was `opened`, and all else as the mistake is `now`. */
-export function layFormOver(form: ItemForm, opened: Shown, now: Shown): ItemForm {
-  const before = buildItemEditForm(opened);
-  const changed = Object.entries(form).filter(
-    ([field, text]) => text !== before[field as keyof ItemForm],
-  );
-  return { ...buildItemEditForm(now), ...Object.fromEntries(changed) };
-}
+export const layFormOver = (form: ItemForm, opened: Shown, now: Shown) =>
+  withChanges(buildItemEditForm(now), form, buildItemEditForm(opened));
 
 /** What a model has read out of a text, ready to be looked through. */
 export function buildItemFormFromParsed(parsed: unknown): ItemForm | undefined {

@@ -2,7 +2,7 @@ import { formatDay, formatMoment } from '#components/common/dates.ts';
 import type { Translator } from '#locales/translator.ts';
 
 /** The reader's language: `$i18n`. */
-export type Language = Pick<Translator, 't' | 'language'>;
+export type Language = Pick<Translator, 't' | 'language' | 'list'>;
 
 /** Services count in seconds, some records in milliseconds. 0 where there is no time. */
 export function toMilliseconds(value: unknown): number {
