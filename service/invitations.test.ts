@@ -194,11 +194,9 @@ test('who leaves a school takes their account along and leaves its classrooms be
     return head.read('DELETE', `${class_id ? CLASS : SCHOOL}/members/${held.id}`);
   };
 
-  // A class is not the school: the account and the classroom stay whose they are.
+  // A class is not the school, which still runs the account.
   await leave(id, 'hewan-7-1');
-  await leave('lead', 'hewan-7-1');
   expect(await statusOf(`${account}/reset-password`, school)).toBe(200);
-  expect(platform.classrooms.get(room.id)?.owner_id).toBe('lead');
 
   await statusOf(`${account}/login-status`, { ...school, enabled: false });
   await leave(id);
@@ -215,4 +213,19 @@ test('who leaves a school takes their account along and leaves its classrooms be
   expect((await (await as('lead')).send('POST', '/learning/classrooms/join', back)).status).toBe(
     404,
   );
+});
+
+test.each([
+  ['a class has another homeroom teacher', 'lead', 'colleague'],
+  ['a principal is one of the staff', 'head', 'lead'],
+])('once %s, the classroom that they had made is in other hands', async (_, former, next) => {
+  platform.classrooms.change('hewan-room', { owner_id: former });
+  const [admin, owner] = [await as('admin'), await as(former)];
+  await (former === 'lead'
+    ? admin.read('PATCH', CLASS, { name: '七年级（1）班', homeroom_teacher_id: next })
+    : admin.read('PATCH', `${SCHOOL}/members/head-place`, { role: 'staff' }));
+  expect(platform.classrooms.get('hewan-room')?.owner_id).toBe(next);
+  const back = { invite_code: 'HEWAN1' };
+  const join = await owner.send('POST', '/learning/classrooms/join', back);
+  expect([join.status, (await owner.send('GET', ROOM)).status]).toEqual([404, 404]);
 });

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { now } from '../base/http.ts';
 import { isStaff } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
-import type { Membership, Person, SchoolClass } from '../records.ts';
+import type { Classroom, Membership, Person, SchoolClass } from '../records.ts';
 import { heirOf, mayManage, newCode } from './classrooms.ts';
 import { log } from './logs.ts';
 
@@ -29,11 +29,15 @@ export function takePlace(
       takePlace(platform, actor, { school_id, class_id: null, user_id, role: inSchool }, status);
     }
     const works = isStaff(role) && status === 'active';
+    const led = known ? roomsLedBy(platform, known) : [];
     if (known && isStaff(known.role) && !works) endWork(platform, known);
     const action = known ? 'member.update' : 'member.add';
     log(platform, actor, action, { school_id, class_id, subject: { id: user_id } });
     const created_at = known ? known.created_at : now();
-    return memberships.put({ id: known?.id ?? randomUUID(), ...place, status, created_at });
+    const id = known?.id ?? randomUUID();
+    const taken = memberships.put({ id, ...place, status, created_at });
+    passOn(platform, led, user_id);
+    return taken;
   });
 }
 
@@ -46,9 +50,11 @@ export function endPlace(platform: Platform, actor: Person, place: Membership) {
   const { school_id, class_id, user_id } = place;
   store.together(() => {
     const ended = class_id ? [place] : memberships.all({ school_id, user_id });
+    const led = roomsLedBy(platform, place);
     endWork(platform, place);
     memberships.delete(ended.map(({ id }) => id));
     leaveRooms(platform, place);
+    passOn(platform, led, user_id);
     if (class_id) invitations.deleteAll({ class_id, user_id });
     else {
       invitations.deleteAll({ school_id, user_id });
@@ -62,7 +68,6 @@ export function endPlace(platform: Platform, actor: Person, place: Membership) {
 function endWork(platform: Platform, place: Membership) {
   const { delegations, memberships } = platform;
   const { school_id, class_id, user_id } = place;
-  if (!class_id && isStaff(place.role)) changeCodes(platform, place);
   const isOver = (other: { class_id: string | null }) => !class_id || other.class_id === class_id;
   for (const handed of delegations.all({ delegatee_user_id: user_id, school_id, status: 'active' }))
     if (isOver(handed)) delegations.change(handed.id, { status: 'revoked' });
@@ -70,38 +75,36 @@ function endWork(platform: Platform, place: Membership) {
   if (class_id) return;
   const led = memberships.all({ school_id, user_id }).filter((held) => held.class_id);
   memberships.delete(led.filter(({ role }) => isStaff(role)).map(({ id }) => id));
-  passOnRooms(platform, place);
 }
 
-/** Whoever has read the codes of classrooms doesn't come back by them. */
-function changeCodes(platform: Platform, { school_id, user_id }: Membership) {
+/** The classrooms of a school, or of one class, that somebody runs. */
+function roomsLedBy(platform: Platform, place: Membership) {
+  const person = platform.people.get(place.user_id);
+  return roomsOf(platform, place).filter((room) => person && mayManage(platform, person, room));
+}
+
+/**
+ * The work in the classrooms of a school stays there: whom nothing but having made one still binds to it hands it to
+ * another, and doesn't come back by the code that they have read.
+ */
+function passOn(platform: Platform, led: Classroom[], user_id: string) {
   const { classrooms, people } = platform;
-  const person = people.get(user_id);
-  if (!person || person.role === 'admin') return;
-  for (const room of classrooms.all({ school_id })) {
-    if (mayManage(platform, person, room)) classrooms.change(room.id, { invite_code: newCode() });
+  for (const room of led) {
+    if (mayManage(platform, people.get(user_id)!, { ...room, owner_id: '' })) continue;
+    const owner_id = room.owner_id === user_id ? heirOf(platform, room) : room.owner_id;
+    classrooms.change(room.id, { ...(owner_id && { owner_id }), invite_code: newCode() });
   }
 }
+
+const roomsOf = ({ classrooms }: Platform, { school_id, class_id }: Membership) =>
+  classrooms.all(class_id ? { school_class_id: class_id } : { school_id });
 
 /** They are no longer among those who were added to the classrooms of a school, or of one class. */
-function leaveRooms(
-  { classroomMembers, classrooms }: Platform,
-  { school_id, class_id, user_id }: Membership,
-  goes = (_role: string | null) => true,
-) {
-  for (const { id: classroom_id } of classrooms.all(
-    class_id ? { school_class_id: class_id } : { school_id },
-  )) {
-    const added = classroomMembers.all({ classroom_id, user_id });
+function leaveRooms(platform: Platform, place: Membership, goes = (_role: string | null) => true) {
+  const { classroomMembers } = platform;
+  for (const { id: classroom_id } of roomsOf(platform, place)) {
+    const added = classroomMembers.all({ classroom_id, user_id: place.user_id });
     classroomMembers.delete(added.filter(({ role }) => goes(role)).map(({ id }) => id));
-  }
-}
-
-/** The work in the classrooms of a school stays there. */
-function passOnRooms(platform: Platform, { school_id, user_id }: Membership) {
-  for (const room of platform.classrooms.all({ school_id, owner_id: user_id })) {
-    const next = heirOf(platform, room);
-    if (next) platform.classrooms.change(room.id, { owner_id: next });
   }
 }
 
@@ -130,11 +133,12 @@ export function appointHomeroomTeacher(
 ) {
   const leading = platform.memberships.all({ class_id, role: 'homeroom_teacher' });
   if ((homeroomTeachersIn(leading).get(class_id) ?? null) === next) return;
-  for (const former of leading) if (former.user_id !== next) endPlace(platform, actor, former);
+  // Who comes takes over the classrooms of who goes.
   if (next) {
     const place = { school_id, class_id, user_id: next, role: 'homeroom_teacher' };
     takePlace(platform, actor, place);
   }
+  for (const former of leading) if (former.user_id !== next) endPlace(platform, actor, former);
 }
 
 /** Whoever may sign in again has their places in the school again. */
