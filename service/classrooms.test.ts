@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { Json } from './base/http.ts';
 import {
   mayManage,
   participantsOf,
@@ -43,6 +44,27 @@ test('everybody lists their own classrooms, and only who manages one reads its c
   expect(await listOf('parent')).toEqual([]);
   expect((await listOf('student')).map(({ invite_code }) => invite_code)).toEqual([undefined]);
   expect((await listOf('teacher')).find(({ id }) => id === room.id)?.invite_code).toBe('K7M4QX');
+});
+
+test('of a student the teachers read what their own school keeps, and who is a parent now', async () => {
+  const { parentBindings, schoolProfiles } = platform;
+  const rowOf = async () => {
+    const path = '/learning/classrooms/yunshan-8-3/students';
+    const { students } = await as(await signIn('teacher')).read<{ students: Json[] }>('GET', path);
+    return students.find(({ user_id }) => user_id === 'student');
+  };
+  const [binding] = parentBindings.all({ student_user_id: 'student' });
+  schoolProfiles.deleteAll({ user_id: 'student' });
+  for (const [school_id, student_no] of [
+    ['hewan', 'of another school'],
+    ['yunshan', '8'],
+  ]) {
+    const profile = { user_id: 'student', is_issuer: false, status: 'active' };
+    schoolProfiles.put({ ...profile, id: school_id, school_id, student_no });
+  }
+  expect(await rowOf()).toMatchObject({ student_no: '8', parent_email: 'parent@tarnis.local' });
+  parentBindings.change(binding.id, { status: 'revoked' });
+  expect(await rowOf()).toMatchObject({ parent_email: '' });
 });
 
 test('a classroom keeps its people and their work when its school class is deleted', async () => {

@@ -3,15 +3,17 @@ import { maskPhone } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { Classroom } from '../records.ts';
 import { type Participant, studentsOf } from '../school/classrooms.ts';
-import { dashboardOf, figuresOf, type Work, workOf } from '../school/classwork.ts';
+import { dashboardOf, figuresOf, workOf } from '../school/classwork.ts';
 import { reportOf } from './report.ts';
 
 /** The students of a classroom as their teachers see them, with how each is doing. */
 export function studentsIn(platform: Platform, room: Classroom) {
   const work = workOf(platform, room);
-  const students = studentsOf(platform, room).map((student) =>
-    rowOf(platform, room, work, student),
-  );
+  const lastWork = lastWorkIn(platform, room);
+  const students = studentsOf(platform, room).map((student) => ({
+    ...rowOf(platform, room, student, lastWork.get(student.user_id)),
+    ...figuresOf(work, student.user_id),
+  }));
   const groups = Map.groupBy(students, ({ group }) => group || 'Ungrouped');
   return {
     students,
@@ -28,14 +30,15 @@ export function studentsIn(platform: Platform, room: Classroom) {
 
 function rowOf(
   platform: Platform,
-  room: Classroom,
-  work: Work,
-  { user_id, group }: Pick<Participant, 'user_id' | 'group'>,
+  { school_id }: Classroom,
+  { user_id, group }: Participant,
+  lastWork = 0,
 ) {
   const { parentBindings, people, schoolProfiles } = platform;
   const { name = '', email = '', phone = '', last_active_at = 0 } = people.get(user_id) ?? {};
-  const profile = schoolProfiles.find({ user_id });
-  const [binding] = parentBindings.all({ student_user_id: user_id });
+  // What another school keeps of them is not for this one.
+  const profile = schoolProfiles.find({ user_id, school_id: school_id ?? '' });
+  const binding = parentBindings.find({ student_user_id: user_id, status: 'active' });
   return {
     user_id,
     name,
@@ -44,18 +47,16 @@ function rowOf(
     group: group === 'Ungrouped' ? '' : group,
     student_no: textOf(profile?.student_no),
     parent_email: (binding && people.get(binding.parent_user_id)?.email) ?? '',
-    last_activity_at: Math.max(0, ...activityOf(platform, room, user_id), last_active_at),
+    last_activity_at: Math.max(lastWork, last_active_at),
     weak_points: reportOf(platform, user_id, 90).top_knowledge_points.slice(0, 3),
-    ...figuresOf(work, user_id),
   };
 }
 
-const activityOf = (
-  { assignments, assignmentSubmissions }: Platform,
-  room: Classroom,
-  user_id: string,
-) =>
-  assignments
+/** When each student has last handed something in. */
+function lastWorkIn({ assignments, assignmentSubmissions }: Platform, room: Classroom) {
+  const handedIn = assignments
     .all({ classroom_id: room.id })
-    .flatMap(({ id: assignment_id }) => assignmentSubmissions.all({ assignment_id, user_id }))
-    .map(({ submitted_at }) => submitted_at);
+    .flatMap(({ id: assignment_id }) => assignmentSubmissions.all({ assignment_id }))
+    .toSorted((one, other) => one.submitted_at - other.submitted_at);
+  return new Map(handedIn.map(({ user_id, submitted_at }) => [user_id, submitted_at]));
+}
