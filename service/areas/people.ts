@@ -87,7 +87,7 @@ export function people(platform: Platform) {
     })
 
     .get('/search', (c) => {
-      const { query = '', page } = c.req.query();
+      const { query = '', page = '1' } = c.req.query();
       const { person } = c.var;
       // Who knows the whole address or number finds anybody. Parts of them would tell the rest, sign by sign.
       const addressed = personByEmail(platform, query) ?? personByPhone(platform, query);

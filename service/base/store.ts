@@ -185,6 +185,8 @@ export class Collection<T extends Identified> {
   #texts: TextIndex;
   #name: string;
   #columns: Set<string>;
+  /** The fields by which the whole collection lies in order. */
+  #orders: Set<string>;
   #search: Searchable<T> | undefined;
   #hasContents: boolean;
   readonly links: Link[];
@@ -201,6 +203,7 @@ export class Collection<T extends Identified> {
     this.#hasContents = hasContents;
     this.links = linksOf(plan);
     this.#columns = new Set(['id', ...indexes.flat(), ...(search ? [search.within] : [])]);
+    this.#orders = new Set(indexes.flatMap((fields) => (fields.length > 1 ? [] : fields)));
     this.#openColumns();
     const known = new Set(['id', ...indexes.map(([first]) => first as string)]);
     const named = this.links.filter((link) => !isInList(link) && !known.has(link.path));
@@ -285,9 +288,13 @@ export class Collection<T extends Identified> {
     const found = words ? 'AND rowid IN (SELECT rowid FROM pairs WHERE pairs MATCH ?)' : '';
     if (words) values.push(this.#queryFor(words, match));
     const part = where || count === Infinity ? [-1, 0] : [count, from];
+    // Left to itself, SQLite would read and sort the whole collection.
+    const isSorted = latest && !found && !Object.keys(match).length && this.#orders.has(latest);
+    const index = isSorted ? `INDEXED BY "${this.#indexName([latest])}"` : '';
     const records = this.#database
       .prepare(
-        `SELECT data FROM records WHERE ${condition} ${found} ORDER BY ${order} LIMIT ? OFFSET ?`,
+        `SELECT data FROM records ${index} WHERE ${condition} ${found}
+         ORDER BY ${order} LIMIT ? OFFSET ?`,
       )
       .iterate(...values, ...part)
       .map((row) => this.#read(row))

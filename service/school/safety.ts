@@ -23,6 +23,8 @@ const replace = new Script('text.replace(new RegExp(pattern, "giu"), () => repla
 /** The text with something else in the place of the word. A pattern that takes too long finds nothing. */
 export function without({ word, match_type }: Wanted, text: string, replacement: string): string {
   const pattern = PATTERNS[match_type](word);
+  // Only patterns of people's own need a watch, which takes a hundred times as long as the text.
+  if (match_type !== 'regex') return text.replace(new RegExp(pattern, 'giu'), () => replacement);
   try {
     const result: unknown = replace.runInNewContext(
       { text, pattern, replacement },
