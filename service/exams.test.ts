@@ -101,8 +101,18 @@ test('a paper whose page sleeps through the end is handed in, and goes on when t
   const save = (answers: Json) => other.send('POST', `${path}/autosave`, { answers });
   await save({ 'buoyancy-q1': '在水中下沉的石块', 'buoyancy-q8': '6' });
   const { settings } = platform.exams.get('exam-buoyancy')!;
-  const ends_at = Math.floor(Date.now() / 1000) - 300;
-  platform.exams.change('exam-buoyancy', { settings: { ...settings, ends_at } });
+  const end = (seconds: number) => {
+    const ends_at = Math.floor(Date.now() / 1000) - seconds;
+    platform.exams.change('exam-buoyancy', { settings: { ...settings, ends_at } });
+    return ends_at;
+  };
+  // Once the time is up, nobody can make an answer shorter.
+  const long = { 'buoyancy-q12': '5'.repeat(20_001) };
+  expect((await save(long)).status).toBe(413);
+  end(1);
+  expect((await save(long)).status).toBe(200);
+  expect(platform.examAttempts.get(id)!.answers['buoyancy-q12']).toHaveLength(20_000);
+  const ends_at = end(300);
   const filed = () =>
     platform.mistakes.all({ owner: 'renew' }).some(({ meta }) => meta.attempt_id === id);
 

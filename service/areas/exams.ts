@@ -13,6 +13,7 @@ import {
   refuse,
   requireShort,
   requireShortRecord,
+  shortened,
   textOf,
   type Visit,
 } from '../base/http.ts';
@@ -35,6 +36,7 @@ import {
 } from '../learning/examPapers.ts';
 import { classReport, examReport, proctorReport, versionOf } from '../learning/examReports.ts';
 import {
+  endOf,
   examsFor,
   isAnswered,
   mayAuthor,
@@ -606,18 +608,21 @@ export function exams(platform: Platform) {
 
   /**
    * Each page sends what was written there. Of two texts for one question the newer one stays. One that is too long
-   * is refused once the others are kept. What comes after the paper is in lies beside it.
+   * is refused once the others are kept, or cut where nobody can write on. What comes after the paper is in lies
+   * beside it.
    */
   function save(c: Context, exam: Exam, attempt: ExamAttempt, sent: Json) {
     const { id, answers, late_answers, status, written_at = {} } = attempt;
     const changes = recordOf(sent.answers);
     const times = recordOf(sent.written_at);
     const at = Date.now() / 1000;
+    const isLocked = status !== 'in_progress' || at >= endOf(exam, attempt);
+    const cut = (text: string) => (isLocked ? shortened('text', text) : text);
     const texts = exam.questions.flatMap((question) => {
       const text = changes[question.id];
       const time = Math.min(at, Number(times[question.id]) || at);
       const isNewer = typeof text === 'string' && time >= (written_at[question.id] ?? 0);
-      return isNewer ? [{ id: question.id, text: currentOption(question, text), time }] : [];
+      return isNewer ? [{ id: question.id, text: cut(currentOption(question, text)), time }] : [];
     });
     const short = texts.filter(({ text }) => isShort('text', text));
     const written = Object.fromEntries(short.map((entry) => [entry.id, entry.text]));
@@ -641,8 +646,7 @@ export function exams(platform: Platform) {
         saved = examAttempts.change(id, { late_answers: all });
       }
     }
-    // Nobody can shorten what is in: whoever writes on must hear that instead.
-    if (status === 'in_progress') for (const { text } of texts) requireShort(c, 'text', text);
+    for (const { text } of texts) requireShort(c, 'text', text);
     return saved;
   }
 }

@@ -157,6 +157,9 @@ const LONGEST = {
 
 export const isShort = (kind: keyof typeof LONGEST, text: string) =>
   text.length <= LONGEST[kind][0];
+/** As much of a text as is taken, for where nobody can make it shorter any more. */
+export const shortened = (kind: keyof typeof LONGEST, text: string) =>
+  text.slice(0, LONGEST[kind][0]);
 
 /**
  * The text of a field that others read, refused when it is too long. What was stored longer before may stay so,
