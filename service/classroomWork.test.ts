@@ -23,6 +23,9 @@ interface Workspace {
 }
 
 test('a classroom counts what its students have done, and shows it to those who teach', async () => {
+  // Somebody who has left the class since.
+  const [paper] = platform.examAttempts.all({ exam_id: 'exam-pressure', status: 'submitted' });
+  platform.examAttempts.put({ ...paper, id: 'gone', user_id: 'phone', marks: [] });
   const seen = await teacher.read<Workspace>('GET', ROOM);
   expect(seen.dashboard).toMatchObject({
     student_count: 26,

@@ -116,7 +116,9 @@ export function dashboardOf(platform: Platform, room: Classroom, work: Work) {
       const exam: Exam | undefined = exams.get(resourceOf(task));
       const full = exam?.questions.reduce((sum, { points }) => sum + points, 0);
       if (!full) return [];
-      return countedPapers(platform, exam!.id).map(({ marks }) => (totalOf(marks) / full) * 100);
+      return countedPapers(platform, exam!.id)
+        .filter(({ user_id }) => students.includes(user_id))
+        .map(({ marks }) => (totalOf(marks) / full) * 100);
     });
   const average = mean(scores);
   return {
