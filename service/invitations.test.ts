@@ -153,6 +153,26 @@ test('a colleague stays what they are until they agree to be a pupil, also after
   expect([inRoom(), inSchool()]).toEqual([null, 'student']);
 });
 
+test('a teacher asks the pupils of another class, and who runs the school moves them', async () => {
+  const { memberships, people, schoolClasses, schoolProfiles } = platform;
+  schoolClasses.put({ ...schoolClasses.get('hewan-7-1')!, id: 'hewan-7-2' });
+  people.put({ ...people.get('newcomer')!, id: 'pupil', email: 'pupil@hewan.example' });
+  const own = { user_id: 'pupil', school_id: 'hewan', is_issuer: true, status: 'active' };
+  schoolProfiles.put({ ...own, id: 'pupil-profile' });
+  const form = { user_id: 'pupil', role: 'student' };
+  const addedBy = async (who: string) =>
+    (await (await as(who)).read('POST', `${CLASS}/members`, form)).status;
+  for (const [class_id, status] of [
+    [null, 'active'],
+    ['hewan-7-2', 'waiting'],
+  ]) {
+    memberships.deleteAll({ user_id: 'pupil' });
+    memberships.put({ ...place, ...form, id: 'pupil-place', class_id });
+    expect(await addedBy('lead')).toBe(status);
+  }
+  expect(await addedBy('head')).toBe('active');
+});
+
 test('the code of a class is an agreement to the classroom and to the class behind it', async () => {
   const [head, lead, student] = [await as('head'), await as('lead'), await as('student')];
   await lead.read('POST', `${ROOM}/members`, { user_id: 'student', role: 'student' });

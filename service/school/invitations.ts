@@ -15,7 +15,8 @@ type Offer = Pick<Invitation, 'user_id' | 'role'> & Partial<Invitation>;
 
 /**
  * Whether somebody has to agree before they get a place. A school disposes of its own people alone: whose account
- * it has opened, and who has agreed to be there. Nobody becomes a pupil of their colleagues unasked.
+ * it has opened, and who has agreed to be there. Nobody becomes a pupil of their colleagues unasked, nor of a teacher
+ * whose class isn't theirs.
  */
 export function mustAgree(
   platform: Platform,
@@ -28,7 +29,9 @@ export function mustAgree(
   const isOwn = !!school_id && !!schoolProfiles.find({ user_id, school_id })?.is_issuer;
   const isRun = maySchool(platform, actor, 'school.member.manage', { school_id });
   if (!isStaff(role) && places.some((place) => isStaff(place.role))) return !isOwn || !isRun;
-  if (isOwn || (places.length && isRun)) return false;
+  const classes = places.flatMap((place) => place.class_id ?? []);
+  const isOfOthers = !isStaff(role) && classes.length > 0 && !classes.includes(class_id ?? '');
+  if (isRun ? isOwn || places.length : isOwn && !isOfOthers) return false;
   // Whoever has come into the classroom by its code means the class behind it, too.
   const rooms = class_id ? classrooms.all({ school_class_id: class_id }) : [];
   const joined = { user_id, role: 'student', status: 'active' } as const;
