@@ -92,11 +92,12 @@ for (const version of [69, 110] as const)
     }
   });
 
-test('an old phone reads that its client is still on the way', async () => {
+test('an old phone that could not load its client can try again', async () => {
   await start(69);
   await browser.send('Network.setBlockedURLs', { urls: ['*/former/page.js'] });
   await browser.open(service.address);
-  await browser.sees('几分钟后会自动打开');
+  await browser.sees('请检查网络后重试');
   await browser.send('Network.setBlockedURLs', { urls: [] });
+  await browser.click('button', '重试');
   await browser.sees('邮箱');
 });
