@@ -1,6 +1,7 @@
 import { leaveFor } from '#account/signIn.ts';
 import { wipeLocalData } from '#account/wipeLocalData.ts';
-import { Failure } from '#api/failure.ts';
+import { NETWORK_PROBLEM_MESSAGE } from '#api/errorText.ts';
+import type { Failure } from '#api/failure.ts';
 import {
   deleteMyAccount,
   getMyAccountDeletionPreflight,
@@ -15,6 +16,8 @@ const REFUSALS: Record<string, string> = textKeys({
   primary_admin: 'Reveru Vu - Primary admin cannot be deleted',
   last_admin: 'Reveru Vu - Last admin cannot be deleted',
 });
+
+const FAILED = textKey('Reveru Vu - Delete account failed');
 
 /** The way out for good: first what goes, then the phrase and the password, then the deletion. */
 export class AccountDeletion {
@@ -61,8 +64,8 @@ export class AccountDeletion {
     if (!this.mayDelete) return;
     this.deleting = true;
     this.error = '';
-    if (!(await this.#delete())) {
-      this.error = textKey('Reveru Vu - Delete account failed');
+    this.error = await this.#delete();
+    if (this.error) {
       this.deleting = false;
       return;
     }
@@ -73,15 +76,20 @@ export class AccountDeletion {
     await leaveFor('/access');
   };
 
-  /** True only when the service says that everything is gone. It says so again to whoever lost its answer. */
-  async #delete(isAgain = false): Promise<boolean> {
+  /**
+   * Answers why the account is still there: with nothing only when the service says that everything is gone. It
+   * says so again to whoever lost its answer.
+   */
+  async #delete(isAgain = false): Promise<string> {
     await flushDeferredCommits();
     try {
       const answer = await deleteMyAccount(readSessionToken(), this.phrase, this.password);
-      return answer?.success === true && answer.identity_revoked === true;
+      return answer?.success === true && answer.identity_revoked === true ? '' : FAILED;
     } catch (failure) {
-      const isUnanswered = failure instanceof Failure && failure.status === 0;
-      return isUnanswered && !isAgain && this.#delete(true);
+      const { status } = failure as Failure;
+      if (status && status < 500) return FAILED;
+      // Nobody knows yet, and the person can ask once more.
+      return isAgain ? NETWORK_PROBLEM_MESSAGE : this.#delete(true);
     }
   }
 }

@@ -51,7 +51,8 @@ test.each([
 const unanswered = new Failure('Offline');
 
 test.each([
-  ['fails', [new Error('Offline')]],
+  ['is refused', [new Failure('Wrong password', 400)]],
+  ['nobody answers', [unanswered, unanswered]],
   ['leaves something', [{ success: true, identity_revoked: false }]],
   // An ended session says nothing of the account.
   ['nobody answers before the session ends', [unanswered, new Failure('Signed out', 401)]],
