@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { newPerson } from './people/accounts.ts';
 import { startService } from './testService.ts';
 
@@ -92,6 +92,18 @@ test('a new password ends every other session', async () => {
   expect((await service.as(elsewhere).send('GET', '/identity/me')).status).toBe(401);
 });
 
+test('each device in use says so, however many there are', async () => {
+  const devices = [await service.signIn('student'), await service.signIn('student')];
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 600_000 });
+  for (const device of devices) await service.as(device).read('GET', '/identity/me');
+  const list = await service
+    .as(devices[0])
+    .read<{ last_active_at: number }[]>('GET', '/people/me/devices');
+  const now = Math.floor(Date.now() / 1000);
+  vi.useRealTimers();
+  expect(list.filter(({ last_active_at }) => now - last_active_at < 60)).toHaveLength(2);
+});
+
 test('a phone account that binds a known address moves there with its chats', async () => {
   const phone = '13900139000';
   const send = { phone, purpose: 'login', ...(await service.captcha()) };
@@ -129,7 +141,9 @@ test('who was in one place with both accounts can leave it once they are one', a
   const { classroomMembers, parentBindings, people, schoolProfiles } = service.platform;
   const email = 'twice@tarnis.local';
   const phone = people.put(newPerson({ name: '王小雨', phone: '13900139001' }));
-  const known = people.put(newPerson({ name: '王小雨', email }));
+  // Nobody has activated the other one.
+  const known = people.put(newPerson({ name: '王小雨', email, role: 'pending' }));
+  people.change(phone.id, { collects_mistakes: false });
   const child = { parent_user_id: 'parent', relation: 'mother', created_at: 1 };
   const room = { classroom_id: 'math-club', created_at: 1 };
   for (const { id } of [phone, known]) {
@@ -147,6 +161,7 @@ test('who was in one place with both accounts can leave it once they are one', a
   const code = await service.codeFor(email);
   const bound = await me.read('POST', '/phone-auth/bind-email', { email, code });
   const both = service.as(String(bound.session_ticket));
+  expect(people.get(known.id)).toMatchObject({ role: 'user', collects_mistakes: false });
   const ROOM = '/learning/classrooms/math-club';
   expect(await both.read('GET', ROOM)).toMatchObject({ current_user_role: 'teacher' });
   expect(schoolProfiles.get('opened')).toMatchObject({ user_id: known.id, is_issuer: false });

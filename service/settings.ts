@@ -230,8 +230,11 @@ export class Settings {
   }
 
   read<Name extends keyof Groups>(name: Name): Groups[Name] {
-    const stored = this.#stored.get(name);
-    return structuredClone(stored ? (stored.value as Groups[Name]) : initial[name]);
+    const first: unknown = initial[name];
+    const stored = this.#stored.get(name)?.value ?? first;
+    // What an earlier release has stored lacks the settings that are new.
+    const value = isRecord(first) && isRecord(stored) ? { ...first, ...stored } : stored;
+    return structuredClone(value) as Groups[Name];
   }
 
   /** Takes over what a form or a file holds, and answers what is stored then. */

@@ -135,13 +135,13 @@ function personOfKey(c: Context, platform: Platform, token: string) {
   return person?.login_enabled ? { person, session: undefined } : null;
 }
 
-/** Remembers, to the minute, when somebody was last here. */
+/** Remembers, to the minute, when somebody was last here, and on which device. */
 function touch(platform: Platform, { person, session }: { person: Person; session?: Session }) {
   const last_active_at = now();
-  if (last_active_at - person.last_active_at < 60) return;
+  const isOld = (known: { last_active_at: number }) => last_active_at - known.last_active_at >= 60;
   try {
-    platform.people.change(person.id, { last_active_at });
-    if (session) platform.sessions.change(session.id, { last_active_at });
+    if (isOld(person)) platform.people.change(person.id, { last_active_at });
+    if (session && isOld(session)) platform.sessions.change(session.id, { last_active_at });
   } catch (error) {
     // On a full disk people can still read.
     if (!isFullDisk(error)) throw error;

@@ -125,6 +125,8 @@ export function bindEmail(c: Context<Visit>, platform: Platform, given: unknown,
   });
 }
 
+const ROLES = ['admin', 'user', 'pending'] as const;
+
 /** Makes one account of two: `to` has everything that `from` wrote, built, was given and had set. */
 function inherit(platform: Platform, from: Person, to: Person): Person {
   const { people, store } = platform;
@@ -138,8 +140,11 @@ function inherit(platform: Platform, from: Person, to: Person): Person {
       return [field, value === '' || value === null ? before : value];
     });
     return people.put({
+      ...from,
       ...Object.fromEntries(filled),
-      avatar: to.avatar || movePicture(platform, from, to),
+      // One of them may still wait for its activation, or run the administration.
+      role: ROLES.find((role) => [from.role, to.role].includes(role))!,
+      avatar: movePicture(platform, from, to),
     });
   });
 }

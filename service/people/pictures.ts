@@ -50,12 +50,13 @@ export function storePicture(
   return `${picturePath(personId)}?type=${encodeURIComponent(type)}&at=${Date.now()}`;
 }
 
-/** Hands the picture of one account to another, and answers its new address. */
+/** The picture of an account that takes over another one: its own, if it has one. */
 export function movePicture({ contents }: Platform, from: Person, to: Person) {
   const bytes = contents.get(`picture:${from.id}`);
+  contents.delete(`picture:${from.id}`);
+  if (to.avatar) return to.avatar;
   if (!bytes) return from.avatar;
   contents.put(`picture:${to.id}`, bytes);
-  contents.delete(`picture:${from.id}`);
   return from.avatar.replace(picturePath(from.id), picturePath(to.id));
 }
 
