@@ -74,12 +74,15 @@ export function resources(platform: Platform) {
         created_at: now(),
         updated_at: now(),
       };
-      contents.put(record.id, await file.bytes());
-      const notebook = notebooks.get(textOf(record.meta.wrongbook_id));
-      if (notebook?.owner === record.owner) {
+      const bytes = await file.bytes();
+      store.together(() => {
+        contents.put(record.id, bytes);
+        resources.put(record);
+        const notebook = notebooks.get(textOf(record.meta.wrongbook_id));
+        if (notebook?.owner !== record.owner) return;
         notebooks.change(notebook.id, { file_ids: [record.id, ...notebook.file_ids] });
-      }
-      return c.json(resources.put(record));
+      });
+      return c.json(record);
     })
     .delete('/all', administrator, (c) => {
       store.together(() => {
