@@ -1,3 +1,5 @@
+import { readFile } from 'node:fs/promises';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Socket } from 'socket.io-client';
 import { expect, test } from 'vitest';
 import type { AnswerEvent } from './answers/pieces.ts';
@@ -132,6 +134,20 @@ test('an answer ends when its chat is deleted, or its person leaves', async () =
   await expect.poll(running).toEqual([0, 1]);
   await newcomer.read('POST', '/people/me/deletion', { confirmation: 'DELETE' });
   await expect.poll(running).toEqual([0, 0]);
+});
+
+test('whoever stops an answer need not wait until their picture has been read', async () => {
+  const chat = await newChat();
+  const events = eventsUntil(chat.id, 'chat:tasks:cancel');
+  const paper = await readFile(new URL('fixtures/paper.png', import.meta.url), 'base64');
+  const picture = { type: 'image_url', image_url: { url: `data:image/png;base64,${paper}` } };
+  // The second waits for the first.
+  const messages = [{ role: 'user', content: [picture, picture] }];
+  const target = { stream: true, session_id: socket.id, chat_id: chat.id, id: 'a' };
+  const { task_id } = await student.read('POST', CHAT, ask('', { ...target, messages }));
+  await pause(100);
+  await student.read('POST', `/jobs/stop/${task_id}`);
+  expect(await events).toEqual([{ type: 'chat:tasks:cancel' }]);
 });
 
 test.each([

@@ -114,13 +114,15 @@ export function pictureFor({ resources, contents }: Platform, question: Question
 }
 
 /** What is written in the pictures of the newest message, or why nobody knows. */
-export function textsInPictures(platform: Platform, question: Question) {
+export function textsInPictures(platform: Platform, question: Question, stop: AbortSignal) {
   const asked = question.messages.findLast(({ role }) => role === 'user');
   const read = (address: string) => {
     const [, data = ''] = pictureFor(platform, question, address).split(';base64,');
-    return textInPicture(question.person.id, Buffer.from(data, 'base64')).catch(
-      (why: NoText) => why,
-    );
+    const bytes = Buffer.from(data, 'base64');
+    return textInPicture(question.person.id, bytes, stop).catch((why: NoText) => {
+      stop.throwIfAborted();
+      return why;
+    });
   };
   return Promise.all((asked?.images ?? []).map(read));
 }

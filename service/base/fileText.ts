@@ -83,10 +83,15 @@ async function readText(name: string, bytes: Uint8Array) {
 }
 
 /** What is written in a picture. Rejects with a `NoText` where it can't be opened, or nothing here can read. */
-export async function textInPicture(whose: string, bytes: Uint8Array): Promise<string> {
-  const end = await pictures.take(whose);
-  return runReader('picture', bytes, MAX_PICTURE_TIME)
+export async function textInPicture(
+  whose: string,
+  bytes: Uint8Array,
+  stop?: AbortSignal,
+): Promise<string> {
+  const end = await pictures.take(whose, stop);
+  return runReader('picture', bytes, MAX_PICTURE_TIME, stop)
     .catch((failure) => {
+      stop?.throwIfAborted();
       if (failure.code === NO_PICTURE) {
         throw new NoText(
           '这张图片打不开，它可能已损坏或太大。请换一张图片。',
@@ -119,12 +124,12 @@ async function readDocument(kind: string, bytes: Uint8Array) {
   return runReader(kind, bytes).finally(end);
 }
 
-const runReader = (kind: string, bytes: Uint8Array, timeout = MAX_TIME) =>
+const runReader = (kind: string, bytes: Uint8Array, timeout = MAX_TIME, signal?: AbortSignal) =>
   new Promise<string>((resolve, reject) => {
     const reader = execFile(
       process.execPath,
       [join(import.meta.dirname, 'documents.ts'), kind],
-      { maxBuffer: MAX_TEXT, timeout, killSignal: 'SIGKILL' },
+      { maxBuffer: MAX_TEXT, timeout, killSignal: 'SIGKILL', signal },
       (error, text) => (error ? reject(error) : resolve(text)),
     );
     // It may end before it has taken everything in.

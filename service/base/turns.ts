@@ -19,12 +19,17 @@ export class Turns {
     this.#each = each;
   }
 
-  /** Comes when it is this person's turn, with what ends it. */
-  async take(whose: string): Promise<() => void> {
+  /** Comes when it is this person's turn, with what ends it. Whoever stops before leaves the line. */
+  async take(whose: string, stop?: AbortSignal): Promise<() => void> {
+    stop?.throwIfAborted();
     const line = this.#lines.get(whose) ?? { running: 0, waiting: [] };
     this.#lines.set(whose, line);
-    await new Promise<void>((begin) => {
+    await new Promise<void>((begin, leave) => {
       line.waiting.push(begin);
+      stop?.addEventListener('abort', () => {
+        line.waiting = line.waiting.filter((other) => other !== begin);
+        leave(stop.reason);
+      });
       this.#goOn();
     });
     let isOver = false;

@@ -29,7 +29,7 @@ export async function* demoAnswer(
   for (const { words, play } of before) {
     if (words.test(text)) yield* play(language, question, platform, signal);
   }
-  const found = await textsInPictures(platform, question);
+  const found = await textsInPictures(platform, question, signal);
   const pictures = found.filter((text) => typeof text === 'string');
   const unread = found.filter((text) => typeof text !== 'string');
   const about = aboutAttachments(pictures, unread, readings, language);
