@@ -18,9 +18,12 @@ export function releaseIdleWork() {
   }, 300);
 }
 
-/** For what everybody waits for, only not as much as for the first page itself. */
+/**
+ * For what everybody waits for, only not as much as for the first page itself. It needs no idle moment:
+ * somebody may have asked already, and wants to see the question.
+ */
 export const afterFirstPage = () =>
-  held ? new Promise<void>((resolve) => runWhenIdle(resolve, 300)) : Promise.resolve();
+  held ? new Promise<void>((resolve) => held!.add(resolve)) : Promise.resolve();
 
 /**
  * Runs the callback when the browser is next idle, at the latest after `timeout` milliseconds.
