@@ -13,17 +13,21 @@ import { deletedProjects, projectList, projectPath } from '#projects/projectList
 import { buildProjectSystemPrompt } from '#projects/projectPrompts.ts';
 import { typeOf } from '#projects/projectTypes.ts';
 
-/** A chat of the project in which nobody has asked anything yet. */
-async function findUnused({ id, folder_id }: Project) {
+/** A chat of the project in which nobody has asked anything yet. What can't be read is passed over. */
+async function findUnused({ id, name, folder_id }: Project) {
   const token = readSessionToken();
-  const listed = folder_id ? await getChatListByFolderId(token, folder_id) : [];
-  for (const row of listed) {
-    // Whatever was said in a chat has counted its version up.
-    if (row.version !== 1 || get(deleted).has(deletionKey(row.id))) continue;
-    const found = await getChatById(token, row.id);
-    const { history, meta } = asRecord(found.chat);
-    if (!asRecord(history).currentId && asRecord(meta).project_id === id) return found;
-  }
+  const listed = folder_id ? await getChatListByFolderId(token, folder_id).catch(() => []) : [];
+  // Whatever was said in a chat has counted its version up, and mostly changed its title.
+  const likely = listed.filter(
+    (row) => row.version === 1 && row.title === name && !get(deleted).has(deletionKey(row.id)),
+  );
+  const found = await Promise.all(
+    likely.map((row) => getChatById(token, row.id).catch(() => null)),
+  );
+  return found.find((chat) => {
+    const { history, meta } = asRecord(chat?.chat);
+    return chat && !asRecord(history).currentId && asRecord(meta).project_id === id;
+  });
 }
 
 function startChat(project: Project) {

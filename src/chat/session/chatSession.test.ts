@@ -225,6 +225,10 @@ test('a question of the service waits for the person, however long that takes', 
   live.receive('tarnis:conversation', question, reply);
   await write(chat, id, 'chat:completion', piece('Without the web, '));
   expect(chat.dialog).toBeNull();
+
+  live.receive('tarnis:conversation', question, reply);
+  chat.deleteMessage(id);
+  expect(chat.dialog).toBeNull();
 });
 
 test('after a lost connection the answer is taken from the service, not given up', async () => {

@@ -141,6 +141,7 @@ export class LiveChat extends StoredChat {
     this.forget();
     if (this.onScreen) this.composer.handOnDraft();
     this.merge?.abort();
+    this.dialog?.reply(false);
     for (const run of this.runs.all) this.runs.end(run, 'stopped');
     this.#retire();
   }
@@ -311,6 +312,7 @@ export class LiveChat extends StoredChat {
     for (const run of this.runs.all) {
       if (!run.answerId || this.history.messages[run.answerId]) continue;
       this.runs.end(run, 'stopped');
+      this.endQuestion(run.answerId);
       if (run.taskId) void stopTask(readSessionToken(), run.taskId).catch(() => {});
     }
   }

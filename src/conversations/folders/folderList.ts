@@ -50,6 +50,8 @@ export function mayKeepFolders(user?: SessionUser | null, config?: AppConfig): b
 export function placeFolder(folder: ChatFolder) {
   folderPages.rows = [...folderPages.rows.filter(({ id }) => id !== folder.id), folder];
   publish();
+  // The answer on its way doesn't know it yet.
+  if (folderPages.loading) void folderPages.reload();
   selectedFolder.update((selected) => (selected?.id === folder.id ? folder : selected));
 }
 
