@@ -28,7 +28,9 @@ async function readBranch(chatId: string) {
 
 async function readTranscript(chatId: string) {
   const { title, branch } = await readBranch(chatId);
-  return { title, text: getReadableChatTranscript(branch, exportLabels()) };
+  const labels = exportLabels();
+  const whole = branch.map((message) => wholeMessage(message, labels));
+  return { title, text: getReadableChatTranscript(whole, labels) };
 }
 
 const fileName = (title: unknown, ending: string) =>
