@@ -1,6 +1,6 @@
 import { getContext, setContext, tick } from 'svelte';
 import { get } from 'svelte/store';
-import { afterNavigate, beforeNavigate, goto } from '$app/navigation';
+import { beforeNavigate, goto } from '$app/navigation';
 import { user } from '#app/stores.ts';
 import { wait } from '#base/idle.ts';
 import { keepDraft } from '#components/common/keepDraft.svelte.ts';
@@ -30,7 +30,7 @@ export class LeaveGuard {
   wanted = $state.raw<() => unknown>();
   readonly #hasSomethingToLose: () => boolean;
   #mayLeave = $state(false);
-  #arrive = () => {};
+  #settle = () => {};
 
   constructor(
     hasSomethingToLose: () => boolean,
@@ -44,7 +44,9 @@ export class LeaveGuard {
       return () => around?.delete(this);
     });
     beforeNavigate((navigation) => {
-      const { from, to, willUnload, cancel } = navigation;
+      const { from, to, willUnload, cancel, complete } = navigation;
+      // Another guard may keep the person here after all.
+      complete.then(this.#settle, this.#settle);
       // Whoever has signed out has nothing left to save.
       if (!this.isHolding || !get(user)) return;
       // After Back the browser's own address is the new one already.
@@ -55,13 +57,12 @@ export class LeaveGuard {
       if (navigation.type === 'popstate') this.wanted = () => this.#goBy(navigation.delta);
       else this.wanted = () => (willUnload ? unload(to.url) : goto(to.url));
     });
-    afterNavigate(() => this.#arrive());
   }
 
   /** Back leads back: an entry of its own would bring the person to this page again. */
   #goBy(delta: number) {
     history.go(delta);
-    return new Promise<void>((arrive) => (this.#arrive = arrive));
+    return new Promise<void>((settle) => (this.#settle = settle));
   }
 
   /** Keeps through a reload and an ended session what could be lost, as `keepDraft` does. */
