@@ -309,10 +309,10 @@ export class LiveChat extends StoredChat {
 
   /** Answers that were deleted need no more words. */
   protected endDeleted() {
+    if (this.dialog && !this.history.messages[this.dialog.answerId]) this.dialog.reply(false);
     for (const run of this.runs.all) {
       if (!run.answerId || this.history.messages[run.answerId]) continue;
       this.runs.end(run, 'stopped');
-      this.endQuestion(run.answerId);
       if (run.taskId) void stopTask(readSessionToken(), run.taskId).catch(() => {});
     }
   }
