@@ -43,13 +43,21 @@ test('a classroom counts what its students have done, and shows it to those who 
 });
 
 test('a newcomer has missed nothing that was due before they came', async () => {
-  const late = async () => (await teacher.read<Workspace>('GET', ROOM)).dashboard.needs_attention;
+  // Without a due time a task waits for them, too.
+  for (const { id, due_at } of platform.classroomTasks.all({ classroom_id: 'yunshan-8-3' }))
+    if (!due_at) platform.classroomTasks.change(id, { due_at: 1 });
+  const late = async (): Promise<Workspace['dashboard']> => {
+    const { dashboard, tasks } = await teacher.read<Workspace>('GET', ROOM);
+    const reminded = await teacher.read('POST', `${ROOM}/tasks/${tasks.at(-1)!.id}/remind`);
+    return { ...dashboard, student_count: 0, reminded };
+  };
   const before = await late();
-  expect(before).not.toEqual([]);
-  const place = { school_id: 'yunshan', class_id: 'yunshan-8-3', role: 'student' };
-  takePlace(platform, platform.people.get('principal')!, { ...place, user_id: 'phone' });
+  expect(before.needs_attention).not.toEqual([]);
+  const place = { class_id: 'yunshan-8-3', user_id: 'ding-yiming' };
+  const actor = platform.people.get('principal')!;
+  takePlace(platform, actor, { ...place, school_id: 'yunshan', role: 'student' });
   expect(await late()).toEqual(before);
-  platform.memberships.deleteAll({ user_id: 'phone' });
+  platform.memberships.deleteAll(place);
 });
 
 test('homework is a task, is handed in once more until it closes, and each sees their own', async () => {

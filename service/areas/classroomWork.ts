@@ -18,15 +18,8 @@ import type { Platform } from '../platform.ts';
 import type { Classroom } from '../records.ts';
 import { noticesIn, sendNotice } from '../school/classNotices.ts';
 import { logClassroom } from '../school/classroomLogs.ts';
-import {
-  mayEnter,
-  mayManage,
-  mayTeach,
-  roomWhere,
-  studentsOf,
-  whileOpen,
-} from '../school/classrooms.ts';
-import { notify, progressOf, publishTask } from '../school/classwork.ts';
+import { mayEnter, mayManage, mayTeach, roomWhere, whileOpen } from '../school/classrooms.ts';
+import { notify, publishTask, workOf } from '../school/classwork.ts';
 import { untilIn } from '../school/hours.ts';
 
 /** What a class is given: tasks, assignments and notifications. */
@@ -93,11 +86,8 @@ export function classroomWork(platform: Platform) {
       const { note } = await bodyOf(c);
       const room = whileOpen(c, taught(c));
       const task = taskIn(c, room);
-      const progress = progressOf(platform, task);
-      const late = studentsOf(platform, room)
-        .map(({ user_id }) => user_id)
-        .filter((id) => !task.not_for_user_ids?.includes(id))
-        .filter((id) => !progress.has(id) || progress.get(id) === 'in_progress');
+      const { open: late = [] } =
+        workOf(platform, room).tasks.find((work) => work.task.id === task.id) ?? {};
       const link = `/classroom/${room.id}?tab=tasks`;
       notify(platform, late, {
         title: task.title,

@@ -20,7 +20,7 @@ export const resourceOf = ({ resource_id, payload }: ClassroomTask) =>
   resource_id || (typeof payload.exam_id === 'string' ? payload.exam_id : '');
 
 /** How far people are with a task; who isn't in it hasn't begun. */
-export function progressOf(platform: Platform, task: ClassroomTask): Map<string, Progress> {
+function progressOf(platform: Platform, task: ClassroomTask): Map<string, Progress> {
   const { assignmentSubmissions, examAttempts } = platform;
   if (task.resource_type === 'assignment') {
     return new Map(
@@ -77,11 +77,11 @@ export function workOf(platform: Platform, room: Classroom) {
       const targets = students.filter((id) => !task.not_for_user_ids?.includes(id));
       const done = targets.filter((id) => isDone(progress.get(id)));
       // Nobody has missed what was due before they came.
-      const missing =
-        task.resource_type === 'assignment' && isPast(task)
-          ? targets.filter((id) => !done.includes(id) && came.get(id)! <= task.due_at!)
-          : [];
-      return { task, progress, targets, done, missing, rate: share(done.length, targets.length) };
+      const open = targets.filter(
+        (id) => !done.includes(id) && came.get(id)! <= (task.due_at ?? Infinity),
+      );
+      const rate = share(done.length, done.length + open.length);
+      return { task, progress, targets, done, open, rate };
     });
   return { students, tasks };
 }
@@ -91,10 +91,13 @@ const isPast = ({ due_at }: ClassroomTask) => !!due_at && due_at < now();
 
 /** A student's share of the work, and the assignments whose time has passed without theirs. */
 export function figuresOf({ tasks }: Work, id: string) {
-  const own = tasks.filter(({ targets }) => targets.includes(id));
+  const done = tasks.filter((work) => work.done.includes(id));
+  const open = tasks.filter((work) => work.open.includes(id));
   return {
-    task_completion_rate: share(own.filter(({ done }) => done.includes(id)).length, own.length),
-    assignment_missing: own.filter(({ missing }) => missing.includes(id)).length,
+    task_completion_rate: share(done.length, done.length + open.length),
+    assignment_missing: open.filter(
+      ({ task }) => task.resource_type === 'assignment' && isPast(task),
+    ).length,
   };
 }
 
@@ -121,13 +124,14 @@ export function dashboardOf(platform: Platform, room: Classroom, work: Work) {
         .map(({ marks }) => (totalOf(marks) / full) * 100);
     });
   const average = mean(scores);
+  const rates = tasks.filter(({ done, open }) => done.length + open.length).map(({ rate }) => rate);
   return {
     student_count: students.length,
     task_count: tasks.length,
     overdue_task_count: tasks.filter(
-      ({ task, rate }) => isPast(task) && task.status !== 'done' && rate < 1,
+      ({ task, open }) => isPast(task) && task.status !== 'done' && open.length,
     ).length,
-    task_completion_rate: Math.round((mean(tasks.map(({ rate }) => rate)) ?? 0) * 100) / 100,
+    task_completion_rate: Math.round((mean(rates) ?? 0) * 100) / 100,
     ...(average !== undefined && { average_exam_score: Math.round(average) }),
     task_type_counts: countsOf(tasks.map(({ task }) => task.type)),
     task_status_counts: countsOf(tasks.map(({ task }) => task.status)),
@@ -166,7 +170,7 @@ export function notify(
 
 /** A task as somebody sees it. How the class is doing is for its teachers. */
 export const describedTask = (
-  { task, progress, targets, done, rate }: Work['tasks'][0],
+  { task, progress, targets, done, open, rate }: Work['tasks'][0],
   { id }: Person,
   teaches: boolean,
 ) => {
@@ -175,7 +179,7 @@ export const describedTask = (
     ...shown,
     ...(targets.includes(id) && { user_state: { status: progress.get(id) ?? 'todo' } }),
     ...(teaches && {
-      target_student_count: targets.length,
+      target_student_count: done.length + open.length,
       completed_student_count: done.length,
       completion_rate: rate,
     }),
