@@ -173,7 +173,7 @@ test('a class has the homeroom teacher that its members say, and another one in 
   };
   expect(await leader()).toBe('xu');
   const appoint = (homeroom_teacher_id: string | null) =>
-    principal.read('PATCH', path, { name: '八年级（1）班', homeroom_teacher_id });
+    principal.read('PATCH', path, { homeroom_teacher_id });
   await appoint(null);
   expect(await leader()).toBeNull();
   await principal.read('POST', `${path}/members`, { user_id: 'he', role: 'homeroom_teacher' });

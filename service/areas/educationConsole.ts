@@ -309,16 +309,21 @@ export function educationConsole(platform: Platform) {
         const isMoved =
           form.school_class_id !== undefined && (next ? !left.includes(next) : left.length > 0);
         const known = schoolProfiles.find({ user_id, school_id });
-        const fields = {
+        const shown = {
+          student_no: known?.student_no ?? null,
+          login_account: known?.login_account ?? person.email,
+        };
+        const given = {
           student_no: requireShort(c, 'name', form.student_no).trim() || null,
           login_account: requireShort(c, 'title', form.login_account).trim() || null,
         };
-        const isEdited =
-          fields.student_no !== (known?.student_no ?? null) ||
-          fields.login_account !== (known?.login_account ?? person.email);
+        const names = (['student_no', 'login_account'] as const).filter(
+          (name) => form[name] !== undefined && given[name] !== shown[name],
+        );
+        const fields = Object.fromEntries(names.map((name) => [name, given[name]]));
         if (isMoved) need(c, 'transfer_student', school_id, left.length || !next ? left : [next]);
         // Who may move students has no hand in what the school keeps of them.
-        if (isEdited || !isMoved) runs(c, school_id);
+        if (names.length || !isMoved) runs(c, school_id);
         return c.json(
           store.together(() => {
             if (isMoved) {

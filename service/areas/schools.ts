@@ -63,8 +63,8 @@ export function schools(platform: Platform) {
     return found;
   };
 
-  const nameIn = (c: Context, { name }: Json, known?: string) =>
-    requireShort(c, 'name', name, known).trim() ||
+  const nameIn = (c: Context, form: Json, known?: string) =>
+    requireShort(c, 'name', form.name ?? known, known).trim() ||
     refuse(c, 400, '请填写名称。', 'Please enter a name.');
   const statusIn = ({ status }: Json) => STATUSES.find((known) => known === status) ?? 'active';
   /** The part that a form names, which must be of the same school. */
@@ -258,7 +258,7 @@ export function schools(platform: Platform) {
       const form = await bodyOf(c);
       const { id, name, code } = schoolIn(c, 'school.manage');
       const school = stored.change(id, {
-        name: form.name === undefined ? name : nameIn(c, form, name),
+        name: nameIn(c, form, name),
         code: form.code === undefined ? code : requireShort(c, 'name', form.code, code).trim(),
       });
       note(c, 'school.update', school);

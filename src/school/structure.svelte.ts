@@ -15,6 +15,7 @@ import {
   updateTarnisPermissionSchool,
   upsertTarnisPermissionClassMember,
 } from '#api/learning/schools.ts';
+import { changesIn } from '#base/records.ts';
 import { textKey, textKeys } from '#base/textKey.ts';
 import { PageActions } from '#components/common/pageActions.svelte.ts';
 import type { SchoolWorkspace } from '#school/schoolWorkspace.svelte.ts';
@@ -49,6 +50,21 @@ const emptyEdit = {
   departmentId: '',
   teacherId: '',
 };
+type Fields = typeof emptyEdit;
+
+/** The fields of a row as the service names them. */
+const recordOf = {
+  school: ({ name, code }: Fields) => ({ name: name.trim(), code: code.trim() }),
+  campus: ({ name }: Fields) => ({ name: name.trim() }),
+  grade: ({ name, campusId }: Fields) => ({ name: name.trim(), campus_id: campusId || null }),
+  class: ({ name, grade, campusId, departmentId, teacherId }: Fields) => ({
+    name: name.trim(),
+    campus_id: campusId || null,
+    grade_department_id: departmentId || null,
+    grade: grade || null,
+    homeroom_teacher_id: teacherId || null,
+  }),
+};
 
 /** Campuses, grades and classes of the chosen school: what is typed about them, and what is done. */
 export class SchoolStructure {
@@ -62,6 +78,8 @@ export class SchoolStructure {
   /** The one row that is being edited. */
   editing = $state({ level: '' as Level | '', id: '', ...emptyEdit });
 
+  /** The row as it was when somebody began to edit it. */
+  #unedited = emptyEdit;
   readonly #workspace: SchoolWorkspace;
 
   constructor(workspace: SchoolWorkspace) {
@@ -157,9 +175,7 @@ export class SchoolStructure {
 
   edit(level: Level, record: Editable) {
     this.actions.clear();
-    this.editing = {
-      level,
-      id: record.id,
+    this.#unedited = {
       name: record.name,
       code: record.code ?? '',
       grade: record.grade ?? '',
@@ -167,6 +183,7 @@ export class SchoolStructure {
       departmentId: record.grade_department_id ?? '',
       teacherId: record.homeroom_teacher_id ?? '',
     };
+    this.editing = { level, id: record.id, ...this.#unedited };
     if (level === 'school') void this.#workspace.selectSchool(record.id);
   }
 
@@ -179,38 +196,34 @@ export class SchoolStructure {
   async save() {
     const { level, id } = this.editing;
     if (!level || (level !== 'school' && !this.#hasSchool())) return;
-    const name = this.editing.name.trim();
-    if (!name) {
+    if (!this.editing.name.trim()) {
       this.actions.error = NAME_NEEDED[level];
       return;
     }
-    if (await this.#change((schoolId) => this.#save[level](schoolId, id, name))) this.cancel();
+    if (await this.#change((schoolId) => this.#save[level](schoolId, id))) this.cancel();
   }
 
-  readonly #save: Record<Level, (schoolId: string, id: string, name: string) => Promise<unknown>> =
-    {
-      school: (_, id, name) =>
-        updateTarnisPermissionSchool(id, { name, code: this.editing.code.trim() }),
-      campus: (schoolId, id, name) => updateTarnisPermissionCampus(schoolId, id, { name }),
-      grade: (schoolId, id, name) =>
-        updateTarnisPermissionGradeDepartment(schoolId, id, {
-          name,
-          campus_id: this.editing.campusId || null,
-        }),
-      class: async (schoolId, id, name) => {
-        const { grade, campusId, departmentId, teacherId } = this.editing;
-        await updateTarnisPermissionClass(schoolId, id, {
-          name,
-          campus_id: campusId || null,
-          grade_department_id: departmentId || null,
-          grade: grade || null,
-          homeroom_teacher_id: teacherId || null,
-        });
-        if (!teacherId) return;
-        const member = { user_id: teacherId, role: 'homeroom_teacher', status: 'active' };
-        await upsertTarnisPermissionClassMember(schoolId, id, member);
-      },
-    };
+  /** Only what was changed: a colleague may have put right the rest since the schools were read. */
+  #changes = <L extends Level>(level: L) =>
+    changesIn(
+      recordOf[level](this.editing) as ReturnType<(typeof recordOf)[L]>,
+      recordOf[level](this.#unedited),
+    );
+
+  readonly #save: Record<Level, (schoolId: string, id: string) => Promise<unknown>> = {
+    school: (_, id) => updateTarnisPermissionSchool(id, this.#changes('school')),
+    campus: (schoolId, id) => updateTarnisPermissionCampus(schoolId, id, this.#changes('campus')),
+    grade: (schoolId, id) =>
+      updateTarnisPermissionGradeDepartment(schoolId, id, this.#changes('grade')),
+    class: async (schoolId, id) => {
+      const changes = this.#changes('class');
+      await updateTarnisPermissionClass(schoolId, id, changes);
+      const user_id = changes.homeroom_teacher_id;
+      if (!user_id) return;
+      const member = { user_id, role: 'homeroom_teacher', status: 'active' };
+      await upsertTarnisPermissionClassMember(schoolId, id, member);
+    },
+  };
 
   askToDelete(level: Level, { id, name }: { id: string; name: string }) {
     if (level !== 'school' && !this.#hasSchool()) return;

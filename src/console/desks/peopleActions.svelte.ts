@@ -9,6 +9,7 @@ import {
   type EducationDelegation,
   type EducationProfile,
 } from '#api/education.ts';
+import { changesIn } from '#base/records.ts';
 import { textKey } from '#base/textKey.ts';
 import type { ConsoleLists, Question } from '#console/consoleLists.svelte.ts';
 import { filled, toggleListValue } from '#console/deskFields.ts';
@@ -29,6 +30,7 @@ export class PeopleActions {
     expires_at: '',
   });
   delegatedPermissions = $state.raw(['create_student']);
+  #unedited = NO_PROFILE;
   /** Whom the forms were filled for. */
   #chosen = $state.raw({ userId: '', name: '' });
   readonly #console: ConsoleLists;
@@ -55,12 +57,13 @@ export class PeopleActions {
     this.#chosen = { userId, name: user?.name || login_account || userId };
     this.profileActionForm.user_id = userId;
     this.profileActionForm.school_class_id = school_class_id ?? '';
-    this.profileEditForm = {
+    this.#unedited = {
       user_id: userId,
       student_no: student_no ?? '',
       school_class_id: school_class_id ?? '',
       login_account: login_account ?? '',
     };
+    this.profileEditForm = { ...this.#unedited };
     this.#console.onSelectDesk('people');
   };
 
@@ -134,21 +137,22 @@ export class PeopleActions {
     };
   }
 
-  /** An emptied field is emptied on the service, too. */
+  /**
+   * Only what was changed: a colleague may have moved the student since the list was read. An emptied field is
+   * emptied on the service, too.
+   */
   saveProfileEdit = async () => {
-    const { user_id, student_no, school_class_id, login_account } = this.profileEditForm;
+    const { user_id, ...fields } = this.profileEditForm;
     if (!user_id) return;
-    await this.#console.runConsoleAction(
-      () =>
-        upsertTarnisEducationProfile({
-          user_id,
-          school_id: this.#console.selectedSchoolId,
-          school_class_id: school_class_id || null,
-          student_no: student_no.trim() || null,
-          login_account: login_account.trim() || null,
-        }),
-      textKey('Education profile saved'),
-    );
+    const changes = Object.entries(changesIn(fields, this.#unedited));
+    await this.#console.runConsoleAction(async () => {
+      await upsertTarnisEducationProfile({
+        user_id,
+        school_id: this.#console.selectedSchoolId,
+        ...Object.fromEntries(changes.map(([name, value]) => [name, value.trim() || null])),
+      });
+      this.#unedited = { user_id, ...fields };
+    }, textKey('Education profile saved'));
   };
 
   toggleDelegationPermission = (permission: string) => {
