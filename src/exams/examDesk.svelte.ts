@@ -220,6 +220,7 @@ export class ExamDesk {
       else void sitting?.close();
       this.sitting = running && this.#sit(exam, running);
     }
+    if (exam.id !== this.exam?.id) this.question = undefined;
     this.detail = detail;
     this.selected = exam;
     this.detailLoading = false;
@@ -275,44 +276,43 @@ export class ExamDesk {
     this.actions[kind] = text;
   }
 
-  // Management
+  // Management: of the exam on screen, also while another one is on its way.
 
   rename(title: string) {
-    const { selected } = this;
-    if (!selected || !title.trim()) return;
+    const { exam } = this;
+    if (!exam || !title.trim()) return;
     return this.run('rename', async () => {
-      await updateExam(selected.id, { title: title.trim() });
-      await this.loadExamList(selected.id);
+      await updateExam(exam.id, { title: title.trim() });
+      await this.loadExamList(exam.id);
     });
   }
 
   unpublish() {
-    const { selected } = this;
-    if (!selected) return;
+    const { exam } = this;
+    if (!exam) return;
     return this.run('unpublish', async () => {
-      await updateExam(selected.id, { status: 'draft' });
-      await this.loadExamList(selected.id);
+      await updateExam(exam.id, { status: 'draft' });
+      await this.loadExamList(exam.id);
       return textKey('试卷已下架');
     });
   }
 
   delete() {
-    const { selected } = this;
-    if (!selected) return;
+    const { exam } = this;
+    if (!exam) return;
     return this.run('delete', async () => {
-      await deleteExam(selected.id);
-      if (this.#address.wanted() === selected.id) await this.#address.forget();
-      this.selected = undefined;
+      await deleteExam(exam.id);
+      if (this.#address.wanted() === exam.id) await this.#address.forget();
       await this.loadExamList();
     });
   }
 
   deleteQuestion(questionId: string) {
-    const { selected } = this;
-    if (!selected) return;
+    const { exam } = this;
+    if (!exam) return;
     return this.run('deleteQuestion', async () => {
-      await deleteExamQuestion(selected.id, questionId);
-      await this.loadExamList(selected.id);
+      await deleteExamQuestion(exam.id, questionId);
+      await this.loadExamList(exam.id);
     });
   }
 
@@ -325,16 +325,16 @@ export class ExamDesk {
   }
 
   async startAttemptNow() {
-    const { selected } = this;
-    if (!selected) return;
+    const { exam } = this;
+    if (!exam) return;
     await this.run(
       'start',
       async () => {
         if (this.watched.fullscreen_required && !document.fullscreenElement) {
           await this.enterFullscreen();
         }
-        await startExamAttempt(selected.id);
-        await this.openExam(selected);
+        await startExamAttempt(exam.id);
+        await this.openExam(exam);
         return this.isWriting ? textKey('Exam started') : undefined;
       },
       textKey('Failed to start exam'),

@@ -3,12 +3,15 @@ import { Failure } from '#api/failure.ts';
 import { fakeStorage } from '#api/fakeService.ts';
 import {
   autosaveExamAttempt,
+  deleteExam,
   getExam,
+  listExams,
   submitExamAttempt,
   type ExamAttempt,
   type ExamDetail,
 } from '#api/learning/exams.ts';
 import { user } from '#app/stores.ts';
+import { ExamAuthoring } from '#exams/authoring/examAuthoring.svelte.ts';
 import { ExamDesk } from '#exams/examDesk.svelte.ts';
 
 vi.mock('#api/learning/exams.ts', { spy: true });
@@ -20,6 +23,7 @@ let attempt: ExamAttempt;
 const now = () => ({ server_time: time });
 
 const exam = { id: 'e', title: 'Test', duration_minutes: 60 };
+const other = { id: 'f', title: 'Another' };
 const detail = (): ExamDetail => ({
   exam,
   questions: [{ id: 'q1', question: 'Why?', points: 5 }],
@@ -91,4 +95,24 @@ test('a paper that was submitted elsewhere says so, and which words came too lat
   expect([desk.isWriting, desk.actions.error]).toEqual([false, '']);
   expect(desk.actions.message).toBe('This exam was submitted on another page or device.');
   expect(desk.lateAnswers).toEqual({ q1: 'Because' });
+});
+
+test('what a teacher does is done to the exam on screen, and a correction waits while they look at another', async () => {
+  const desk = await sit();
+  const authoring = new ExamAuthoring(desk);
+  desk.onOpen = (opened) => authoring.syncPublishForm(opened);
+  vi.mocked(listExams).mockResolvedValue([exam, other]);
+  vi.mocked(deleteExam).mockResolvedValue(true);
+  await desk.loadExamList('e');
+  authoring.beginEditQuestion(desk.questions[0]);
+  authoring.corrections.q1.form.question = 'Why not?';
+
+  vi.mocked(getExam).mockResolvedValueOnce({ exam: other, questions: [] });
+  await desk.openExam(other);
+  await desk.openExam(exam);
+  expect(authoring.corrections.q1.form.question).toBe('Why not?');
+
+  void desk.openExam(other);
+  void desk.delete();
+  expect(deleteExam).toHaveBeenCalledWith('e');
 });

@@ -143,11 +143,15 @@ export class ExamAuthoring {
       'generate',
       async () => {
         this.generatingExam = true;
+        const sent = { ...generator };
         try {
           const exam = await generateExam(
             generateExamPayload(generator, minutes, publishing, policy),
           );
-          Object.assign(generator, { title: '', description: '', text: '' });
+          // It takes a while: what was typed meanwhile is for the next one.
+          for (const name of ['title', 'description', 'text'] as const) {
+            if (generator[name] === sent[name]) generator[name] = '';
+          }
           await this.#open(exam);
         } finally {
           this.generatingExam = false;
@@ -191,8 +195,8 @@ export class ExamAuthoring {
   }
 
   importWrongbookQuestions() {
-    const { selected } = this.#desk;
-    if (!selected || !this.selectedWrongbook) return;
+    const { exam } = this.#desk;
+    if (!exam || !this.selectedWrongbook) return;
     const request = {
       wrongbook_id: this.selectedWrongbook,
       question_count: Number(this.wrongbookQuestionCount) || 0,
@@ -200,8 +204,8 @@ export class ExamAuthoring {
     return this.#desk.run(
       'import',
       async () => {
-        await addExamQuestionsFromWrongbook(selected.id, request);
-        await this.#desk.openExam(selected);
+        await addExamQuestionsFromWrongbook(exam.id, request);
+        await this.#desk.openExam(exam);
         return textKey('Questions imported');
       },
       textKey('Failed to import wrongbook questions'),
@@ -209,14 +213,14 @@ export class ExamAuthoring {
   }
 
   saveSecurityPolicy() {
-    const { selected } = this.#desk;
-    if (!selected) return;
+    const { exam } = this.#desk;
+    if (!exam) return;
     return this.#desk.run(
       'policy',
       async () => {
         const policy = securityPolicyPayload(this.policy);
-        const { settings = policy } = await updateExamSecurityPolicy(selected.id, policy);
-        this.#desk.keepPolicy(selected.id, settings);
+        const { settings = policy } = await updateExamSecurityPolicy(exam.id, policy);
+        this.#desk.keepPolicy(exam.id, settings);
         return textKey('Security policy saved');
       },
       textKey('Failed to save security policy'),
@@ -224,14 +228,14 @@ export class ExamAuthoring {
   }
 
   submitPublishExam() {
-    const { selected } = this.#desk;
+    const { exam } = this.#desk;
     const { classroom } = this.publishing;
-    if (!selected || !classroom) return;
+    if (!exam || !classroom) return;
     const settings = publishPayload(this.publishing, securityPolicyPayload(this.policy));
     return this.#desk.run(
       'publish',
       async () => {
-        await this.#open(await publishExam(selected.id, classroom, settings));
+        await this.#open(await publishExam(exam.id, classroom, settings));
         return textKey('Exam published');
       },
       textKey('Failed to publish exam'),
