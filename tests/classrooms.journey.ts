@@ -79,6 +79,12 @@ test('an answer stays with its assignment, and the address keeps every tab', asy
   await expect(page.getByText('已提交').first()).toBeVisible();
   await page.getByRole('button', { name: first }).click();
   await expect(answer).toHaveValue('给甲的回答');
+  // The next evening, in a new tab.
+  const later = await page.context().newPage();
+  await later.goto('/classroom/yunshan-7-2?tab=tasks');
+  await later.getByRole('button', { name: first }).click();
+  await expect(later.getByRole('textbox', { name: '在这里写作业' })).toHaveValue('给甲的回答');
+  await later.close();
 
   await page.goBack();
   await expect(page.getByRole('tab', { name: '概览' })).toHaveAttribute('aria-selected', 'true');

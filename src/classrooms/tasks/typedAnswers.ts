@@ -1,7 +1,8 @@
+import { get } from 'svelte/store';
 import { SvelteMap } from 'svelte/reactivity';
 import { onSessionEnd } from '#app/endSession.ts';
-import { STORAGE_KEYS } from '#app/storageKeys.ts';
-import { sessionStore } from '#base/browserStorage.ts';
+import { storeOf } from '#app/personalStore.ts';
+import { user } from '#app/stores.ts';
 import { parseJson } from '#base/records.ts';
 
 interface TypedAnswer {
@@ -12,20 +13,21 @@ interface TypedAnswer {
 const typed = new SvelteMap<string, TypedAnswer>();
 onSessionEnd(() => typed.clear());
 
-/** Kept like the drafts of chats: it survives a reload, and waits for its person when the session ends. */
-const keyOf = (assignmentId: string) => `${STORAGE_KEYS.draft}-assignment-${assignmentId}`;
+/** Homework takes more than one evening: unlike other drafts it stays when the browser is closed. */
+const store = () => storeOf(get(user)?.id);
+const nameOf = (assignmentId: string) => `homework-${assignmentId}`;
 
 /** What somebody has written for an assignment and not handed in yet. */
 export const typedAnswers = {
   get: (assignmentId: string) =>
     typed.get(assignmentId) ??
-    (parseJson(sessionStore.read(keyOf(assignmentId)), null) as TypedAnswer | null),
+    (parseJson(store().read(nameOf(assignmentId)), null) as TypedAnswer | null),
   set(assignmentId: string, answer: TypedAnswer) {
     typed.set(assignmentId, answer);
-    sessionStore.write(keyOf(assignmentId), JSON.stringify(answer));
+    store().write(nameOf(assignmentId), JSON.stringify(answer));
   },
   delete(assignmentId: string) {
-    sessionStore.remove(keyOf(assignmentId));
+    store().remove(nameOf(assignmentId));
     typed.delete(assignmentId);
   },
 };
