@@ -1,6 +1,7 @@
 import { get } from 'svelte/store';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { goto } from '$app/navigation';
+import { fakeStorage } from '#api/fakeService.ts';
 import type { SessionUser } from '#api/session.ts';
 import { claimOpenChat, releaseOpenChat } from '#app/openChat.svelte.ts';
 import {
@@ -147,6 +148,25 @@ test('a question from the address waits for the models and is sent once', async 
   await settle();
   expect(page.session.composer.prompt).toBe('Only written');
   expect(service.asked).toHaveLength(1);
+});
+
+test.each([
+  ['a question from the address', { q: 'And what is light?' }],
+  ['a temporary chat', {}],
+])('what was being typed outlives %s', async (_, query) => {
+  fakeStorage('sessionStorage');
+  page.startNew();
+  page.session.composer.prompt = 'Half a question';
+  page.session.composer.keepDraft();
+  temporaryChatEnabled.set(!query.q);
+  page.startNew(new URLSearchParams(query));
+  if (!query.q) page.session.submitPrompt('Hush');
+  await settle();
+  expect(page.session.branch).toHaveLength(2);
+
+  temporaryChatEnabled.set(false);
+  page.startNew();
+  expect(page.session.composer.prompt).toBe('Half a question');
 });
 
 test('the person may add a second model; one that is gone makes room for one that is there', () => {

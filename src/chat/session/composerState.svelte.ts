@@ -26,6 +26,8 @@ export class ComposerState {
 
   #session: LiveChat;
   #cancelDraft: Cancel | undefined;
+  /** The draft is of this message. Another one may lie there, which waits for the next new chat. */
+  #isKept = false;
 
   constructor(session: LiveChat) {
     this.#session = session;
@@ -81,7 +83,12 @@ export class ComposerState {
   #dropDraft() {
     this.#cancelDraft?.();
     this.#cancelDraft = undefined;
-    removeComposerDraft(sessionStore, this.#session.id);
+    this.#removeDraft(this.#session.id);
+  }
+
+  #removeDraft(chatId: string) {
+    if (this.#isKept) removeComposerDraft(sessionStore, chatId);
+    this.#isKept = false;
   }
 
   /** Writes at once what still waits to be remembered. */
@@ -92,7 +99,7 @@ export class ComposerState {
   /** The chat has got its id: what has been typed since is kept under that. */
   moveDraft(formerId: string) {
     if (this.#session.temporary) return;
-    removeComposerDraft(sessionStore, formerId);
+    this.#removeDraft(formerId);
     this.#writeDraft();
   }
 
@@ -111,8 +118,9 @@ export class ComposerState {
     const { prompt, files, selectedFilterIds } = this;
     const draft = { prompt, files, selectedFilterIds };
     const isEmpty = !prompt && !files.length && !selectedFilterIds.length;
-    if (isEmpty) removeComposerDraft(sessionStore, chatId);
-    else saveComposerDraft(sessionStore, draft, chatId);
+    if (isEmpty) return this.#removeDraft(chatId);
+    saveComposerDraft(sessionStore, draft, chatId);
+    this.#isKept = true;
   }
 
   /** Takes up the message that was left unsent. False when there is none. */
@@ -121,6 +129,7 @@ export class ComposerState {
       ? null
       : loadComposerDraft(sessionStore, this.#session.id);
     if (!draft) return false;
+    this.#isKept = true;
     this.prompt = draft.prompt;
     this.files = draft.files;
     this.selectedFilterIds = draft.selectedFilterIds;
