@@ -160,12 +160,16 @@ export class ChatPage implements OpenChat {
       },
       get(models),
     );
-    const session = new ChatSession({ selectedModels, clock: this.#clock });
+    const question = query.get('q');
+    // The files of an unsent message may still be on their way.
+    const left = question || get(temporaryChatEnabled) ? undefined : liveChats.get('');
+    const session =
+      (left as ChatSession | undefined) ?? new ChatSession({ selectedModels, clock: this.#clock });
     this.#show(session);
     const { composer } = session;
-    const question = query.get('q');
     if (!question && !this.embedded) void this.#takeUpNewChat();
-    if (question || !composer.restoreDraft()) composer.applyDefaultFilters();
+    if (left) session.selectModels(selectedModels);
+    else if (question || !composer.restoreDraft()) composer.applyDefaultFilters();
     if (question) composer.prompt = question;
     if (question && [null, 'true'].includes(query.get('submit'))) this.#sendOnceReady(question);
     if (searchFor) this.#view.searchModel?.(searchFor);

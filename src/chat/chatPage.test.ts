@@ -17,6 +17,7 @@ import {
   user,
 } from '#app/stores.ts';
 import { ChatPage } from '#chat/chatPage.svelte.ts';
+import type { ComposerFile } from '#chat/types.ts';
 import { FakeClock, settle } from '#chat/fixtures/fakeClock.ts';
 import {
   eventOf,
@@ -167,6 +168,21 @@ test.each([
   temporaryChatEnabled.set(false);
   page.startNew();
   expect(page.session.composer.prompt).toBe('Half a question');
+});
+
+test.each(['', 'c1'])('a file on its way is still there after a look elsewhere: %j', async (id) => {
+  if (id) store(id, 'Hello');
+  const open = () => (id ? page.open(id) : page.startNew());
+  await open();
+  const { composer } = page.session;
+  composer.files = [{ type: 'file', itemId: 'f', status: 'uploading' } as ComposerFile];
+  showPage();
+  store('c2', 'Elsewhere');
+  await page.open('c2');
+  await open();
+  expect(page.session.composer.files).toMatchObject([{ status: 'uploading' }]);
+  composer.updateFile('f', { status: 'uploaded' });
+  expect(page.session.composer.files).toMatchObject([{ status: 'uploaded' }]);
 });
 
 test('the person may add a second model; one that is gone makes room for one that is there', () => {

@@ -52,19 +52,26 @@ export class ComposerState {
     this.selectedFilterIds = defaults.filter((id) => offered.some((filter) => filter.id === id));
   }
 
+  get isUploading(): boolean {
+    return this.files.some(({ status }) => status === 'uploading');
+  }
+
   /** Changes the entry with this `itemId`, also when its message has been sent meanwhile. */
   updateFile(itemId: string, change: Partial<ComposerFile>) {
     const update = (file: ComposerFile) => (file.itemId === itemId ? { ...file, ...change } : file);
-    if (this.files.some((file) => file.itemId === itemId)) {
-      this.files = this.files.map(update);
-      this.keepDraft();
-    } else this.#session.changeFiles(update);
+    if (this.files.some((file) => file.itemId === itemId)) this.#keepFiles(this.files.map(update));
+    else this.#session.changeFiles(update);
   }
 
-  /** Takes an entry out: refused by the person, or its upload failed. */
+  /** Takes out an entry whose upload failed. */
   removeFile(itemId: string) {
-    this.files = this.files.filter((file) => file.itemId !== itemId);
+    this.#keepFiles(this.files.filter((file) => file.itemId !== itemId));
+  }
+
+  #keepFiles(files: ComposerFile[]) {
+    this.files = files;
     this.keepDraft();
+    this.#session.retire();
   }
 
   /** Remembers the unsent message for this tab, once the person pauses. */

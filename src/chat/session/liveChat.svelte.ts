@@ -35,7 +35,7 @@ export interface ChatView {
   onNamed?(): void;
 }
 
-/** Chats that a page shows, or that still have something on its way. */
+/** Chats that a page shows, or that still have something on its way. Without an id: a new one's files. */
 export const liveChats = new Map<string, LiveChat>();
 beforeSessionEnd(() => Promise.all([...liveChats.values()].map((chat) => chat.secure())));
 onSessionEnd(() => liveChats.clear());
@@ -100,6 +100,7 @@ export class LiveChat extends StoredChat {
     this.view = view;
     this.onScreen = true;
     if (this.id) liveChats.set(this.id, this);
+    else if (liveChats.get('') === this) liveChats.delete('');
     this.#release();
     this.#release = socket.subscribe((next) => this.#listen(next));
     if (this.runs.any) this.watch();
@@ -123,7 +124,8 @@ export class LiveChat extends StoredChat {
     this.composer.flushDraft();
     this.merge?.abort();
     for (const run of this.runs.all) if (run.abort) this.#end(run, 'stopped');
-    this.#retire();
+    if (!this.id && this.composer.isUploading) liveChats.set('', this);
+    this.retire();
   }
 
   /** The window may close at any moment. Done when what is on its way has arrived, or can't. */
@@ -143,7 +145,7 @@ export class LiveChat extends StoredChat {
     this.merge?.abort();
     this.dialog?.reply(false);
     for (const run of this.runs.all) this.runs.end(run, 'stopped');
-    this.#retire();
+    this.retire();
   }
 
   /** Work that keeps a left chat alive until it is done. */
@@ -153,16 +155,16 @@ export class LiveChat extends StoredChat {
       await work();
     } finally {
       this.#errands -= 1;
-      this.#retire();
+      this.retire();
     }
   }
 
   get busy(): boolean {
-    return this.running || this.saves.busy || this.#errands > 0;
+    return this.running || this.saves.busy || this.#errands > 0 || this.composer.isUploading;
   }
 
   protected onSaved() {
-    this.#retire();
+    this.retire();
   }
 
   protected onNamed() {
@@ -172,8 +174,10 @@ export class LiveChat extends StoredChat {
     this.view.onNamed?.();
   }
 
-  #retire() {
+  /** A left chat on which nothing is on its way any more needs no place here. */
+  retire() {
     if (this.onScreen || this.busy) return;
+    this.composer.flushDraft();
     this.#release();
     this.#listen(null);
     if (liveChats.get(this.id) === this) liveChats.delete(this.id);
