@@ -152,16 +152,16 @@ test('a question from the address waits for the models and is sent once', async 
 });
 
 test.each([
-  ['a question from the address', { q: 'And what is light?' }],
-  ['a temporary chat', {}],
-])('what was being typed outlives %s', async (_, query) => {
+  ['a question from the address', false],
+  ['a temporary chat', true],
+])('what was being typed outlives %s', async (_, temporary) => {
   fakeStorage('sessionStorage');
   page.startNew();
   page.session.composer.prompt = 'Half a question';
   page.session.composer.keepDraft();
-  temporaryChatEnabled.set(!query.q);
-  page.startNew(new URLSearchParams(query));
-  if (!query.q) page.session.submitPrompt('Hush');
+  temporaryChatEnabled.set(temporary);
+  page.startNew(new URLSearchParams(temporary ? '' : 'q=And what is light?'));
+  if (temporary) page.session.submitPrompt('Hush');
   await settle();
   expect(page.session.branch).toHaveLength(2);
 
