@@ -33,12 +33,14 @@ const noon = rule('c', [3], '12:00', '13:00');
 const always = rule('c', [1, 2, 3, 4, 5, 6, 7], '00:00', '23:59');
 const paris = { ...school, timezone: 'Europe/Paris' };
 const holiday = { class_id: null, exception_date: '2026-12-24', type: 'closed' } as const;
+const open = { ...holiday, type: 'open' } as const;
 
 // 2026-12-23 is a Wednesday.
 it.each([
   ['no rule', '2026-12-23T18:00Z', [], [], 'open'],
   ['a holiday without a rule', '2026-12-24T04:00Z', [], [holiday], '2026-12-25 00:00'],
   ['within the hours', '2026-12-23T01:00Z', [school], [], 'open'],
+  ['on a holiday that is none after all', '2026-12-24T04:00Z', [school], [holiday, open], 'open'],
   ['at night, before a holiday', '2026-12-23T14:00Z', [school], [holiday], '2026-12-25 08:00'],
   ["at the class's own hours alone", '2026-12-23T01:00Z', [school, noon], [], '2026-12-23 12:00'],
   ["in the day's last minute", '2026-12-23T15:59:30Z', [always], [], 'open'],

@@ -107,7 +107,8 @@ const ALWAYS: Rule = {
 };
 
 function rangesOn({ date, day }: { date: string; day: number }, rule: Rule, all: Exception[]) {
-  const [exception] = nearest(all.filter(({ exception_date }) => exception_date === date));
+  // What was said last corrects what was said before.
+  const exception = nearest(all.filter(({ exception_date }) => exception_date === date)).at(-1);
   if (exception) return exception.type === 'open' ? [ALL_DAY] : [];
   return rule.schedule.weekly
     .filter(({ days }) => days.includes(day))
