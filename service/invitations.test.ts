@@ -215,7 +215,11 @@ test('who leaves a school takes their account along and leaves its classrooms be
   };
 
   // A class is not the school, which still runs the account.
+  const lead = await as('lead');
+  await lead.read('POST', `${ROOM}/notifications`, { title: '明天春游', content: '' });
+  expect(platform.notices.count({ owner: id })).toBe(1);
   await leave(id, 'hewan-7-1');
+  expect(platform.notices.count({ owner: id })).toBe(0);
   expect(await statusOf(`${account}/reset-password`, school)).toBe(200);
 
   await statusOf(`${account}/login-status`, { ...school, enabled: false });
@@ -225,14 +229,12 @@ test('who leaves a school takes their account along and leaves its classrooms be
   expect(await statusOf(`${account}/reset-password`, school)).toBe(403);
 
   await leave('lead');
-  const lead = platform.people.get('lead')!;
+  const former = platform.people.get('lead')!;
   const now = platform.classrooms.get(room.id)!;
-  expect([now.owner_id, mayManage(platform, lead, now)]).toEqual(['ye-wenqing', false]);
-  expect(snapshotOf(platform, lead)).toMatchObject({ schools: [], classes: [], delegations: [] });
+  expect([now.owner_id, mayManage(platform, former, now)]).toEqual(['ye-wenqing', false]);
+  expect(snapshotOf(platform, former)).toMatchObject({ schools: [], classes: [], delegations: [] });
   const back = { invite_code: 'HEWAN1' };
-  expect((await (await as('lead')).send('POST', '/learning/classrooms/join', back)).status).toBe(
-    404,
-  );
+  expect((await lead.send('POST', '/learning/classrooms/join', back)).status).toBe(404);
 });
 
 test.each([

@@ -4,7 +4,7 @@ import { now, refuse, type Visit } from '../base/http.ts';
 import { permitted } from '../people/access.ts';
 import { placesOf } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
-import type { Classroom, ClassroomRole, Person } from '../records.ts';
+import type { Classroom, ClassroomRole, Notice, Person } from '../records.ts';
 import { maySchool } from './rights.ts';
 
 /** The part that a place in the school class plays in the classrooms linked to it. */
@@ -115,11 +115,16 @@ export function classroomsOf(platform: Platform, person: Person): Classroom[] {
 /** Where notices of a classroom lead. */
 const TABS = ['', '?tab=tasks', '?tab=exams'];
 
-/** Removes a classroom, and the notices that lead there. Exams that its students have sat stay theirs to read. */
-export function removeClassroom({ classrooms, notices, store }: Platform, id: string) {
-  store.together(() => {
-    for (const tab of TABS) notices.deleteAll({ link: `/classroom/${id}${tab}` });
-    classrooms.delete(id);
+/** Takes back what leads somebody to a classroom that they are no longer in; everybody, where it is gone. */
+export function forgetWay({ notices }: Platform, id: string, whose: Partial<Notice> = {}) {
+  for (const tab of TABS) notices.deleteAll({ ...whose, link: `/classroom/${id}${tab}` });
+}
+
+/** Removes a classroom. Exams that its students have sat stay theirs to read. */
+export function removeClassroom(platform: Platform, id: string) {
+  platform.store.together(() => {
+    forgetWay(platform, id);
+    platform.classrooms.delete(id);
   });
 }
 
@@ -158,12 +163,14 @@ export const teachesStudent = (platform: Platform, teacher: Person, studentId: s
 
 /** Whoever belongs to the school class has a record here only where something is said of them. */
 export function changeMember(
-  { classroomMembers }: Platform,
+  platform: Platform,
   room: Classroom,
   user_id: string,
   changes: { role?: ClassroomRole; status?: 'active' | 'removed'; created_at?: number },
 ) {
+  const { classroomMembers } = platform;
   const known = classroomMembers.find({ classroom_id: room.id, user_id });
+  if (changes.status === 'removed') forgetWay(platform, room.id, { owner: user_id });
   classroomMembers.put({
     id: randomUUID(),
     classroom_id: room.id,

@@ -3,7 +3,7 @@ import { now } from '../base/http.ts';
 import { isStaff } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import type { Classroom, Membership, Person, SchoolClass } from '../records.ts';
-import { heirOf, mayManage, newCode } from './classrooms.ts';
+import { forgetWay, heirOf, mayEnter, mayManage, newCode } from './classrooms.ts';
 import { log } from './logs.ts';
 
 // Who belongs to which school and class. These places are the only record of it.
@@ -46,7 +46,7 @@ export function takePlace(
  * handed to them; their account is their own from then on.
  */
 export function endPlace(platform: Platform, actor: Person, place: Membership) {
-  const { invitations, memberships, store } = platform;
+  const { invitations, memberships, people, store } = platform;
   const { school_id, class_id, user_id } = place;
   store.together(() => {
     const ended = class_id ? [place] : memberships.all({ school_id, user_id });
@@ -55,6 +55,9 @@ export function endPlace(platform: Platform, actor: Person, place: Membership) {
     memberships.delete(ended.map(({ id }) => id));
     leaveRooms(platform, place);
     passOn(platform, led, user_id);
+    for (const room of roomsOf(platform, place))
+      if (!mayEnter(platform, people.get(user_id)!, room))
+        forgetWay(platform, room.id, { owner: user_id });
     if (class_id) invitations.deleteAll({ class_id, user_id });
     else {
       invitations.deleteAll({ school_id, user_id });
@@ -79,8 +82,8 @@ function endWork(platform: Platform, place: Membership) {
 
 /** The classrooms of a school, or of one class, that somebody runs. */
 function roomsLedBy(platform: Platform, place: Membership) {
-  const person = platform.people.get(place.user_id);
-  return roomsOf(platform, place).filter((room) => person && mayManage(platform, person, room));
+  const person = platform.people.get(place.user_id)!;
+  return roomsOf(platform, place).filter((room) => mayManage(platform, person, room));
 }
 
 /**
