@@ -127,6 +127,16 @@ test('a file gives its mistakes once', async () => {
   expect(await ingest()).toMatchObject({ count: 0, duplicate_count: 4 });
 });
 
+test('what was found for a wrongbook that is deleted meanwhile is refused, not lost in an error', async () => {
+  const { id } = await student.read<{ id: string }>('POST', '/corrections/', { name: '临时' });
+  vi.mocked(modelFor).mockImplementationOnce(async () => {
+    await student.read('DELETE', `/corrections/${id}`);
+    return null;
+  });
+  const answer = await student.send('POST', `/corrections/${id}/ingest/file/float-test`, {});
+  expect(answer.status).toBe(404);
+});
+
 test('a teacher comments the mistakes of their own students, and changes only their own notes', async () => {
   const path = '/corrections/teacher/wrongbook-items/phy-lever-arm/feedback';
   expect((await stranger.send('POST', path, { content: '再想想' })).status).toBe(404);

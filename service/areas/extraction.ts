@@ -18,7 +18,7 @@ import { ChatReader, fromChat, readPicture, readText } from '../learning/extract
 import { addMistake, fileMistakes, questionOf } from '../learning/mistakes.ts';
 import { mine } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
-import type { Extraction, Notebook } from '../records.ts';
+import type { Extraction } from '../records.ts';
 
 /** Mistakes out of texts, files, pictures and chats. */
 export function extraction(platform: Platform) {
@@ -41,16 +41,11 @@ export function extraction(platform: Platform) {
       refuse(c, 422, chinese, english);
 
   /** Files what was found, and tells what was there already. */
-  const keep = (
-    c: Context<Visit>,
-    notebook: Notebook,
-    found: Json[],
-    meta: Json,
-    file?: string,
-  ) => {
+  const keep = (c: Context<Visit>, found: Json[], meta: Json, file?: string) => {
     if (!found.length) nothing(c);
     const list = found.map((data) => ({ data, meta, source_file_id: file }));
-    const { created, duplicates } = fileMistakes(platform, notebook, list);
+    // It may have been deleted while a model was reading.
+    const { created, duplicates } = fileMistakes(platform, named(c), list);
     return c.json({
       count: created.length,
       items: created.map(({ data }) => data),
@@ -75,7 +70,7 @@ export function extraction(platform: Platform) {
       const text = textOf(data.content) || textOf(await read());
       if (!data.content) resources.change(id, { data: { status: 'completed', content: text } });
       const found = await readText(platform, c, notebook, text, textOf(model_id));
-      return keep(c, notebook, found, { source: 'file' }, id);
+      return keep(c, found, { source: 'file' }, id);
     })
     .post('/:id/extract/image/:file', async (c) => {
       const { model_id, count } = await bodyOf(c);
@@ -90,7 +85,7 @@ export function extraction(platform: Platform) {
         ? await readPicture(platform, c, model, address())
         : await readText(platform, c, notebook, await written(), textOf(model_id));
       const most = Math.min(50, Math.max(1, Math.round(Number(count)) || 10));
-      return keep(c, notebook, found.slice(0, most), { source: 'image_file' }, id);
+      return keep(c, found.slice(0, most), { source: 'image_file' }, id);
     })
 
     .post('/:id/extract/chats/jobs', async (c) => {

@@ -241,9 +241,10 @@ export function reviews(platform: Platform) {
     })
     .post('/:id/item/:item/variants', async (c) => {
       const { model_id, count } = await bodyOf(c);
-      const mistake = itemOf(c);
       const wanted = Math.min(10, Math.max(1, Math.round(Number(count)) || 3));
-      const made = await moreLike(platform, c, mistake, textOf(model_id), wanted);
+      const made = await moreLike(platform, c, itemOf(c), textOf(model_id), wanted);
+      // It may have been deleted while a model was writing.
+      const mistake = itemOf(c);
       const created_at = now();
       const items = store.together(() => {
         for (const { id } of variants.all({ mistake_id: mistake.id, is_shown: true }))
