@@ -1,4 +1,6 @@
 import { expect, test, vi } from 'vitest';
+import type { CatalogModel } from '#api/assistants.ts';
+import { models } from '#app/stores.ts';
 import { HomeworkDraft } from '#study/homeworkDraft.svelte.ts';
 
 test('what comes while a grading runs waits for the next one', async () => {
@@ -19,4 +21,16 @@ test('what comes while a grading runs waits for the next one', async () => {
 
   await draft.grade({ title: 'Sums', model_id: 'm' });
   expect(draft.isEmpty).toBe(true);
+});
+
+test('a model that was chosen after the pictures grades none that it cannot see', async () => {
+  const service = vi.fn();
+  vi.stubGlobal('fetch', service);
+  const info = { meta: { capabilities: { vision: false } } };
+  models.set([{ id: 'blind', name: 'Blind', info } as CatalogModel]);
+  const draft = new HomeworkDraft();
+  draft.files.list = [{ id: 'first', name: 'a.jpg' }];
+  await expect(draft.grade({ title: 'Sums', model_id: 'blind' })).rejects.toMatch(/image inputs/);
+  expect(service).not.toHaveBeenCalled();
+  expect(draft.isEmpty).toBe(false);
 });
