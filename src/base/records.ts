@@ -21,19 +21,31 @@ export function changesIn<T extends object>(edited: T, before: unknown): Partial
   return Object.fromEntries(changes) as Partial<T>;
 }
 
+const isTextList = (value: unknown): value is string[] =>
+  Array.isArray(value) && value.every((entry) => typeof entry === 'string');
+
+/** Who was added or removed since `before` is so in the list as it is by now, too. */
+function withEntries(current: string[], edited: string[], before: string[]): string[] {
+  const kept = edited.filter((entry) => current.includes(entry) || !before.includes(entry));
+  const others = current.filter((entry) => !before.includes(entry) && !edited.includes(entry));
+  return [...kept, ...others];
+}
+
 /**
  * The record as it is by now, with what has been changed in a form since `before`. Of the records within it
- * only the changed fields count, too.
+ * only the changed fields count, too, and of lists of names or ids the changed entries.
  */
 export function withChanges<T extends object>(current: T, edited: T, before: T): T {
   const [known, form, old] = [current, edited, before].map(asRecord);
   const result = { ...known };
   for (const name of new Set([...Object.keys(form), ...Object.keys(old)])) {
-    const [value, last] = [form[name], old[name]];
+    const [now, value, last] = [known[name], form[name], old[name]];
     if (isSame(value, last)) continue;
     if (value === undefined) delete result[name];
-    else if (isRecord(value) && isRecord(last) && isRecord(known[name]))
-      result[name] = withChanges(known[name], value, last);
+    else if (isTextList(now) && isTextList(value) && isTextList(last))
+      result[name] = withEntries(now, value, last);
+    else if (isRecord(now) && isRecord(value) && isRecord(last))
+      result[name] = withChanges(now, value, last);
     else result[name] = value;
   }
   return result as T;

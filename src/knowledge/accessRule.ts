@@ -1,6 +1,6 @@
 import type { AccessControlRule } from '#api/knowledge.ts';
 import type { SessionUser } from '#api/session.ts';
-import { asRecord } from '#base/records.ts';
+import { asRecord, withChanges } from '#base/records.ts';
 
 type Grants = Record<'read' | 'write', { user_ids: string[] }>;
 
@@ -11,6 +11,16 @@ export function wholeRule(rule: AccessControlRule): Grants | null {
     read: { user_ids: rule.read?.user_ids ?? [] },
     write: { user_ids: rule.write?.user_ids ?? [] },
   };
+}
+
+/** A rule as it is by now, with the people who were added or removed here since `before`. */
+export function changedRule(
+  current: AccessControlRule,
+  edited: AccessControlRule,
+  before: AccessControlRule,
+) {
+  const [now, own, last] = [current, edited, before].map(wholeRule);
+  return now && own && last ? withChanges(now, own, last) : own;
 }
 
 /** Everybody whom a rule names, readers first. */

@@ -7,6 +7,7 @@ import {
 } from '#api/knowledge.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import { textKey } from '#base/textKey.ts';
+import { changedRule } from '#knowledge/accessRule.ts';
 
 const WAIT = 1000;
 
@@ -59,14 +60,16 @@ export class KnowledgeSettings {
 
   async #save(current = () => getLibraryById(readSessionToken(), this.#base.id)) {
     const changed = new Set(this.#changed);
+    const { access_control = null } = this.#base;
     try {
-      const form = this.#over(await current(), changed);
+      const form = this.#over(await current(), changed, access_control);
+      const sent = this.accessControl;
       if (!form.name.trim() || !form.description.trim())
         return this.#tell('error', textKey('Please fill in all fields.'));
       this.#changed.clear();
       this.#base = await updateLibraryById(readSessionToken(), this.#base.id, form);
       // Who types on keeps the blank at the end that the service leaves out.
-      this.#show(this.#over(this.#base, new Set([...changed, ...this.#changed])));
+      this.#show(this.#over(this.#base, new Set([...changed, ...this.#changed]), sent));
       this.#tell('success', textKey('Knowledge updated successfully'));
     } catch (failure) {
       for (const field of changed) this.#changed.add(field);
@@ -74,12 +77,12 @@ export class KnowledgeSettings {
     }
   }
 
-  /** The base as it is elsewhere, under what was changed here. */
-  #over(base: KnowledgeBase, changed: Set<keyof Settings>) {
+  /** The base as it is elsewhere, under what was changed here: of its rule, since it was as `before`. */
+  #over(base: KnowledgeBase, changed: Set<keyof Settings>, before: AccessControlRule) {
     const here = {
       name: this.name,
       description: this.description,
-      access_control: this.accessControl,
+      access_control: changedRule(base.access_control ?? null, this.accessControl, before),
     };
     const own = Object.entries(here).filter(([field]) => changed.has(field as keyof Settings));
     return { ...base, ...(Object.fromEntries(own) as Partial<Settings>) };

@@ -36,6 +36,18 @@ test('a burst of changes is saved once, over what others have changed meanwhile'
   expect(settings).toMatchObject({ name: '浮力 ', description: '讲义和小测' });
 });
 
+test('two people share a base with others at once: all of those may use it', async () => {
+  const readers = (...user_ids: string[]) => ({ read: { user_ids }, write: { user_ids: [] } });
+  stored = { ...stored, access_control: readers('a', 'b') };
+  const settings = open();
+  stored = { ...stored, access_control: readers('a', 'b', 'theirs') };
+  settings.accessControl = readers('a', 'mine');
+  settings.scheduleKnowledgeSave('access_control');
+  await vi.runAllTimersAsync();
+  expect(stored.access_control).toEqual(readers('a', 'mine', 'theirs'));
+  expect(settings.accessControl).toEqual(stored.access_control);
+});
+
 test('a blank name is not sent, and what failed goes with the next change', async () => {
   const settings = open();
   settings.name = ' ';
