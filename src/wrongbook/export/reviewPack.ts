@@ -63,6 +63,9 @@ export const exportDocx = (detail: WrongbookDetail) =>
 export const exportArchive = (detail: WrongbookDetail) =>
   run(detail, 'exportArchive', textKey('Download failed. Please try again later.'), async () => {
     const { t } = get(i18n);
+    // The last visit has kept no messages of the chats.
+    if (!detail.isFresh || detail.folderChats.failure) await detail.reload();
+    if (detail.folderChats.failure) throw detail.folderChats.failure;
     const { items, relatedChats: chats, wrongbook } = detail;
     const { writeArchiveDocx } = await import('#wrongbook/export/reviewPackDocx.ts');
     const subtitle = t(
