@@ -446,7 +446,7 @@ export function educationConsole(platform: Platform) {
       })
       .patch('/time-rules/:id', async (c) => {
         const rule = ownIn(c, timeRules, 'set_time_rule');
-        const form = await bodyOf(c);
+        const form = { ...rule, ...(await bodyOf(c)) };
         const fields = { name: nameIn(c, form), schedule: scheduleIn(c, form) };
         return c.json(timeRules.change(rule.id, fields));
       })
@@ -495,9 +495,11 @@ export function educationConsole(platform: Platform) {
           }),
         );
       })
-      .put('/sensitive-words/:id', async (c) =>
-        c.json(sensitiveWords.change(ownIn(c, sensitiveWords).id, wordIn(c, await bodyOf(c)))),
-      )
+      .put('/sensitive-words/:id', async (c) => {
+        const word = ownIn(c, sensitiveWords);
+        const form = { ...word, ...(await bodyOf(c)) };
+        return c.json(sensitiveWords.change(word.id, wordIn(c, form)));
+      })
       .post('/sensitive-words/:id/toggle', async (c) => {
         const is_active = (await bodyOf(c)).is_active === true;
         return c.json(sensitiveWords.change(ownIn(c, sensitiveWords).id, { is_active }));

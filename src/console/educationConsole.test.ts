@@ -47,11 +47,7 @@ test('a rule that gets another name keeps its hours', async () => {
   desk.schedule.startEditTimeRule(rule);
   desk.schedule.timeRuleForm.name = 'Weekends';
   await desk.schedule.createTimeRule();
-  expect(education.updateTarnisEducationTimeRule).toHaveBeenCalledWith('r1', {
-    name: 'Weekends',
-    type: 'weekly',
-    schedule: rule.schedule,
-  });
+  expect(education.updateTarnisEducationTimeRule).toHaveBeenCalledWith('r1', { name: 'Weekends' });
 });
 
 test.each([

@@ -8,6 +8,7 @@ import {
   updateTarnisEducationSensitiveWord,
   type EducationSensitiveWord,
 } from '#api/education.ts';
+import { changesIn } from '#base/records.ts';
 import { textKey } from '#base/textKey.ts';
 import type { ConsoleLists } from '#console/consoleLists.svelte.ts';
 import { filled } from '#console/deskFields.ts';
@@ -29,6 +30,7 @@ export class SafetyActions {
   sensitiveWordForm = $state({ ...NEW_WORD });
   /** The word that the form changes; empty while it makes a new one. */
   editingWordId = $state('');
+  #unedited = {};
   auditCheckForm = $state({ ...NO_CHECK });
   readonly #console: ConsoleLists;
 
@@ -43,17 +45,13 @@ export class SafetyActions {
   }
 
   createSensitiveWord = async () => {
-    const { class_id, word, category, level, replacement, ...choices } = this.sensitiveWordForm;
-    const fields = {
-      ...(choices as Pick<EducationSensitiveWord, 'match_type' | 'action'>),
-      word: word.trim(),
-      category: category.trim() || NEW_WORD.category,
-      level: Number(level || NEW_WORD.level),
-      replacement: replacement || NEW_WORD.replacement,
-    };
+    const { class_id } = this.sensitiveWordForm;
+    const fields = this.#typed();
     const editing = this.editingWordId;
     await this.#console.runConsoleAction(async () => {
-      if (editing) await updateTarnisEducationSensitiveWord(editing, fields);
+      // A colleague may have changed the others since the list was read.
+      if (editing)
+        await updateTarnisEducationSensitiveWord(editing, changesIn(fields, this.#unedited));
       else
         await createTarnisEducationSensitiveWord({
           school_id: this.#console.selectedSchoolId,
@@ -64,12 +62,31 @@ export class SafetyActions {
     }, textKey('Education sensitive word created'));
   };
 
+  #typed() {
+    const {
+      class_id: _place,
+      word,
+      category,
+      level,
+      replacement,
+      ...choices
+    } = this.sensitiveWordForm;
+    return {
+      ...(choices as Pick<EducationSensitiveWord, 'match_type' | 'action'>),
+      word: word.trim(),
+      category: category.trim() || NEW_WORD.category,
+      level: Number(level || NEW_WORD.level),
+      replacement: replacement || NEW_WORD.replacement,
+    };
+  }
+
   startEditSensitiveWord = ({ id, ...known }: EducationSensitiveWord) => {
     this.editingWordId = id;
     for (const [name, usual] of Object.entries(NEW_WORD)) {
       const value = known[name as keyof typeof known] ?? usual;
       this.sensitiveWordForm[name as keyof typeof NEW_WORD] = String(value);
     }
+    this.#unedited = this.#typed();
   };
   stopEditing = () => {
     this.editingWordId = '';

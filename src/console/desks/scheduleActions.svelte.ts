@@ -7,6 +7,7 @@ import {
   type EducationTimeException,
   type EducationTimeRule,
 } from '#api/education.ts';
+import { changesIn } from '#base/records.ts';
 import { textKey } from '#base/textKey.ts';
 import type { ConsoleLists } from '#console/consoleLists.svelte.ts';
 import { filled, toggleListValue } from '#console/deskFields.ts';
@@ -24,6 +25,7 @@ export class ScheduleActions {
   timeRuleScheduleError = $state('');
   /** The rule that the form changes; empty while it makes a new one. */
   editingTimeRuleId = $state('');
+  #unedited = {};
   timeExceptionForm = $state({ exception_date: '', class_id: '', type: 'closed', reason: '' });
   #nextRangeId = 2;
   readonly #console: ConsoleLists;
@@ -56,26 +58,28 @@ export class ScheduleActions {
     this.timeRuleScheduleError = validateTimeRuleSchedule(days, ranges);
     if (this.timeRuleScheduleError) return this.#console.actions.clear();
 
-    const { name, class_id } = this.timeRuleForm;
-    const rule = {
-      name: name.trim(),
-      type: 'weekly' as const,
-      schedule: buildWeeklySchedule(days, ranges),
-    };
+    const { class_id } = this.timeRuleForm;
+    const rule = this.#typed();
     const editing = this.editingTimeRuleId;
     await this.#console.runConsoleAction(async () => {
-      if (editing) await updateTarnisEducationTimeRule(editing, rule);
+      if (editing) await updateTarnisEducationTimeRule(editing, changesIn(rule, this.#unedited));
       else
         await createTarnisEducationTimeRule({
           school_id: this.#console.selectedSchoolId,
           ...filled({ class_id }),
+          type: 'weekly',
           ...rule,
         });
       this.stopEditing();
     }, textKey('Education time rule created'));
   };
 
-  /** The form takes the rule's own hours: whoever changes its name alone leaves them as they are. */
+  #typed = () => ({
+    name: this.timeRuleForm.name.trim(),
+    schedule: buildWeeklySchedule(this.timeRuleSelectedDays, this.timeRuleRanges),
+  });
+
+  /** Whoever changes the name of a rule alone leaves its hours as they are by now. */
   startEditTimeRule = ({ id, name, class_id, schedule }: EducationTimeRule) => {
     const { weekly } = schedule;
     this.editingTimeRuleId = id;
@@ -85,6 +89,7 @@ export class ScheduleActions {
       ...range,
       id: this.#nextRangeId++,
     }));
+    this.#unedited = this.#typed();
     this.timeRuleScheduleError = '';
   };
   stopEditing = () => {
