@@ -133,6 +133,7 @@ test('a paper whose page sleeps through the end is handed in, and goes on when t
   const late = { status: 'submitted', score: 8, late_answers: { 'buoyancy-q9': '5' } };
   expect(await other.read('POST', `${path}/submit`, { answers: {} })).toMatchObject(late);
 
+  expect((await teacher.send('POST', `${EXAM}/publish/yunshan-8-3`)).status).toBe(409);
   await teacher.read('POST', `${EXAM}/publish`, {
     classroom_id: 'yunshan-8-3',
     ends_at: ends_at + 900,

@@ -211,6 +211,15 @@ export function exams(platform: Platform) {
       if (from && until && until <= from) {
         refuse(c, 400, '结束时间要晚于开始时间。', 'The end time must be after the start time.');
       }
+      // Who gives an end sees it; a class must not be given what nobody can sit any more.
+      if (form.ends_at === undefined && until && until <= now()) {
+        refuse(
+          c,
+          409,
+          '这场考试的结束时间已经过了，请先到考试页面改时间。',
+          'The end time of this exam has passed. Set a new one on the exam page first.',
+        );
+      }
       const minutes = Number(form.duration_minutes ?? exam.duration_minutes);
       const published = change(exam, {
         status: 'published',
