@@ -136,6 +136,34 @@ test('an answer ends when its chat is deleted, or its person leaves', async () =
   await expect.poll(running).toEqual([0, 0]);
 });
 
+test('an earlier chat is read like a file, alone or with its folder, and only by its owner', async () => {
+  const { id: folder_id } = await student.read<{ id: string }>('POST', '/collections/', {
+    name: '地理',
+  });
+  const reply = '<details type="reasoning" done="true">\n河……\n</details>\n\n约 5464 千米。';
+  const messages = {
+    q: { id: 'q', role: 'user', parentId: null, childrenIds: ['a'], content: '黄河有多长？' },
+    a: { id: 'a', role: 'assistant', parentId: 'q', childrenIds: [], content: reply },
+  };
+  const chat = { title: '黄河', history: { messages, currentId: 'a' } };
+  const { id } = await student.read<{ id: string }>('POST', '/conversations/new', {
+    chat,
+    folder_id,
+  });
+  type Answer = { sources?: { source: Json; document: string[] }[] };
+  const read = async (file: Json, person = student) => {
+    const body = ask('接着讲', { stream: false, files: [file] });
+    const { sources = [] } = await person.read<Answer>('POST', CHAT, body);
+    return sources.map(({ source, document }) => [source.name, ...document]);
+  };
+  const talk = [['黄河', '问：黄河有多长？\n\n答：约 5464 千米。']];
+  expect(await read({ type: 'chat', id })).toEqual(talk);
+  expect(await read({ type: 'folder', id: folder_id })).toEqual(talk);
+  const other = service.as(await service.signIn('teacher'));
+  expect(await read({ type: 'chat', id }, other)).toEqual([]);
+  expect(await read({ type: 'folder', id: folder_id }, other)).toEqual([]);
+});
+
 test('whoever stops an answer need not wait until their picture has been read', async () => {
   const chat = await newChat();
   const events = eventsUntil(chat.id, 'chat:tasks:cancel');

@@ -3,14 +3,18 @@ import { type NoText, textInPicture } from '../base/fileText.ts';
 import { passagesAbout } from '../base/passages.ts';
 import { mayUse, mayUseFile } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
-import type { KnowledgeBase, Passage, Person } from '../records.ts';
+import type { Chat, KnowledgeBase, Passage, Person } from '../records.ts';
 import type { ResolvedModel } from './catalogue.ts';
+import { turnsOf } from './chats.ts';
+import { languageOf } from './demo/topics.ts';
+import { familyOf } from './folders.ts';
 import type { AnswerPiece } from './pieces.ts';
 import type { Question } from './question.ts';
 
-/** A file sent along whose text the model may read: all of it, or what a knowledge base found in it. */
+/** What was sent along and the model may read: a file, what a knowledge base found in it, or an earlier chat. */
 export interface Reading {
   id: string;
+  type: 'file' | 'chat';
   name: string;
   text: string;
   passages: Pick<Passage, 'page' | 'text'>[];
@@ -19,7 +23,7 @@ export interface Reading {
 /** What was sent along, and what the model itself knows about the question. */
 export function readingsOf(
   platform: Platform,
-  { body, person, text }: Question,
+  { body, chatId, person, text }: Question,
   { knowledge, readsFiles }: Pick<ResolvedModel, 'knowledge' | 'readsFiles'>,
 ) {
   const sent = readsFiles && Array.isArray(body.files) ? body.files.filter(isRecord) : [];
@@ -31,7 +35,8 @@ export function readingsOf(
       return itemsIn(item).flatMap((one) => readingsFrom(platform, lender, one, text, false));
     }),
   ];
-  const ids = new Set<string>();
+  // Of itself the chat knows already.
+  const ids = new Set([chatId]);
   return readings.filter(({ id, text }) => text && !(id && ids.has(id)) && ids.add(id));
 }
 
@@ -57,14 +62,44 @@ function readingsFrom(
     const base = knowledgeBases.get(textOf(file.id));
     return base && mayUse(person, base) ? readingsIn(platform, base, question, isAskedFor) : [];
   }
+  if (file.type === 'chat' || file.type === 'folder') return talksIn(platform, person, file);
   const stored = resources.get(textOf(file.id));
   const known = stored && mayUseFile(platform, person, stored) ? stored : null;
   const text = (known ? (known.data.content ?? '') : textOf(file.content)).trim();
   const name = textOf(file.name) || (known?.filename ?? '');
-  return [
-    { id: textOf(file.id), name, text, passages: [{ page: null, text: text.slice(0, 600) }] },
-  ];
+  return [{ id: textOf(file.id), type: 'file', name, text, passages: beginningOf(text) }];
 }
+
+const beginningOf = (text: string) => [{ page: null, text: text.slice(0, 600) }];
+
+/** What is read of the chats in a folder: the latest ones, as much of each as fits. */
+const MOST_CHATS = 10;
+const MOST_SAID = 24_000;
+
+/** A chat, or those in a folder. */
+function talksIn(platform: Platform, { id: owner }: Person, { type, id }: Json): Reading[] {
+  const { chats, folders } = platform;
+  const folder = type === 'folder' && folders.get(textOf(id));
+  const match = folder ? { owner, archived: false } : { owner, id: textOf(id) };
+  const inside = folder && familyOf(platform, folder);
+  const where = ({ folder_id }: Chat) => !inside || inside.has(folder_id ?? '');
+  const found = chats.all(match, { latest: 'updated_at', where, count: MOST_CHATS });
+  return found.map((chat) => {
+    const text = talkOf(platform, chat).slice(0, MOST_SAID / found.length);
+    return { id: chat.id, type: 'chat', name: chat.title, text, passages: beginningOf(text) };
+  });
+}
+
+const MACHINERY = /<details type="(reasoning|tool_calls)"[\s\S]*?<\/details>\s*/g;
+
+/** What was said in a chat, without what the models thought. */
+const talkOf = (platform: Platform, { id }: Chat) =>
+  turnsOf(platform, id)
+    .map(({ asked, reply }) => {
+      const [question, answer] = languageOf(asked) === 'zh' ? ['问：', '答：'] : ['Q: ', 'A: '];
+      return `${question}${asked}\n\n${answer}${reply.replace(MACHINERY, '')}`;
+    })
+    .join('\n\n');
 
 /** The files of a knowledge base that speak about the question, each with its best passages. */
 function readingsIn(
@@ -77,6 +112,7 @@ function readingsIn(
   const byFile = Map.groupBy(found, ({ file_id }) => file_id);
   return [...byFile].map(([id, passages]) => ({
     id,
+    type: 'file',
     name: platform.resources.get(id)?.filename ?? '',
     text: passages.map(({ text }) => text).join('\n\n'),
     passages,
@@ -90,12 +126,12 @@ export function* nameReadings(readings: Reading[]): Iterable<AnswerPiece> {
     type: 'status',
     data: { action: 'sources_retrieved', count: readings.length, done: true },
   };
-  const sources = readings.map(({ id, name, passages }) => ({
-    source: { id, name, type: 'file' },
+  const sources = readings.map(({ id, type, name, passages }) => ({
+    source: { id, name, type },
     document: passages.map(({ text }) => text),
     metadata: passages.map(({ page }) => ({
       source: id,
-      file_id: id,
+      ...(type === 'file' && { file_id: id }),
       name,
       ...(page !== null && { page }),
     })),

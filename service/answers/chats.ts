@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { isRecord, type Json, now, textOf } from '../base/http.ts';
+import { isRecord, type Json, now, recordOf, textOf } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Chat } from '../records.ts';
 import { documentContentId } from './liveDocuments.ts';
@@ -27,6 +27,31 @@ export function conversationOf(platform: Platform, chat: Chat) {
     meta: { ...chat.meta, tags: chat.tags },
     chat: { ...content, id: chat.id, title: chat.title },
   };
+}
+
+interface Turn {
+  id: string;
+  asked: string;
+  reply: string;
+}
+
+/** What is on screen of a chat: each question with the answer that follows it. */
+export function turnsOf({ chatContents }: Platform, chatId: string): Turn[] {
+  const history = recordOf(chatContents.get(chatId)?.chat.history);
+  const messages = recordOf(history.messages);
+  const branch: Json[] = [];
+  for (
+    let message = messages[textOf(history.currentId)];
+    isRecord(message) && !branch.includes(message);
+  ) {
+    branch.unshift(message);
+    message = messages[textOf(message.parentId)];
+  }
+  return branch.flatMap(({ id, role, content }, place) =>
+    role === 'user'
+      ? [{ id: textOf(id), asked: textOf(content), reply: textOf(branch[place + 1]?.content) }]
+      : [],
+  );
 }
 
 export const tagOf = (name: string) => ({ id: name.toLowerCase().replaceAll(' ', '_'), name });

@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Context } from 'hono';
-import { isRecord, type Json, recordOf, textOf, type Visit } from '../base/http.ts';
+import { turnsOf } from '../answers/chats.ts';
+import { isRecord, type Json, textOf, type Visit } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Extraction, Notebook, Person } from '../records.ts';
 import { askForJson, askModel, modelFor } from './asking.ts';
@@ -61,31 +62,6 @@ export const readPicture = async (
   model: string,
   picture: string,
 ) => foundIn(await askForJson(platform, c, model, TASK, [picture]));
-
-interface Turn {
-  id: string;
-  asked: string;
-  reply: string;
-}
-
-/** What is on screen of a chat: each question with the answer that follows it. */
-function turnsOf({ chatContents }: Platform, chatId: string): Turn[] {
-  const history = recordOf(chatContents.get(chatId)?.chat.history);
-  const messages = recordOf(history.messages);
-  const branch: Json[] = [];
-  for (
-    let message = messages[textOf(history.currentId)];
-    isRecord(message) && !branch.includes(message);
-  ) {
-    branch.unshift(message);
-    message = messages[textOf(message.parentId)];
-  }
-  return branch.flatMap(({ id, role, content }, place) =>
-    role === 'user'
-      ? [{ id: textOf(id), asked: textOf(content), reply: textOf(branch[place + 1]?.content) }]
-      : [],
-  );
-}
 
 /** Reads chats in the background, one after the other, and keeps what each has given. */
 export class ChatReader {
