@@ -176,6 +176,7 @@ test.each(['', 'c1'])('a file on its way is still there after a look elsewhere: 
   await open();
   const { composer } = page.session;
   composer.files = [{ type: 'file', itemId: 'f', status: 'uploading' } as ComposerFile];
+  composer.keepDraft();
   showPage();
   store('c2', 'Elsewhere');
   await page.open('c2');
@@ -183,6 +184,22 @@ test.each(['', 'c1'])('a file on its way is still there after a look elsewhere: 
   expect(page.session.composer.files).toMatchObject([{ status: 'uploading' }]);
   composer.updateFile('f', { status: 'uploaded' });
   expect(page.session.composer.files).toMatchObject([{ status: 'uploaded' }]);
+});
+
+test('a file of a temporary chat comes into no other', () => {
+  fakeStorage('sessionStorage');
+  temporaryChatEnabled.set(true);
+  page.startNew();
+  const { composer } = page.session;
+  composer.files = [{ type: 'file', itemId: 'f', status: 'uploading' } as ComposerFile];
+  composer.keepDraft();
+  temporaryChatEnabled.set(false);
+  for (const status of ['uploading', 'uploaded']) {
+    page.startNew();
+    composer.updateFile('f', { status });
+  }
+  page.startNew();
+  expect(page.session.composer.files).toEqual([]);
 });
 
 test('the person may add a second model; one that is gone makes room for one that is there', () => {

@@ -27,7 +27,7 @@ export class ComposerState {
   #session: LiveChat;
   #cancelDraft: Cancel | undefined;
   /** The draft is of this message. Another one may lie there, which waits for the next new chat. */
-  #isKept = false;
+  isKept = false;
 
   constructor(session: LiveChat) {
     this.#session = session;
@@ -70,7 +70,8 @@ export class ComposerState {
 
   #keepFiles(files: ComposerFile[]) {
     this.files = files;
-    this.keepDraft();
+    // What was left in a temporary chat is kept nowhere.
+    if (this.#session.onScreen || this.isKept) this.keepDraft();
     this.#session.retire();
   }
 
@@ -94,8 +95,8 @@ export class ComposerState {
   }
 
   #removeDraft(chatId: string) {
-    if (this.#isKept) removeComposerDraft(sessionStore, chatId);
-    this.#isKept = false;
+    if (this.isKept) removeComposerDraft(sessionStore, chatId);
+    this.isKept = false;
   }
 
   /** Writes at once what still waits to be remembered. */
@@ -127,7 +128,7 @@ export class ComposerState {
     const isEmpty = !prompt && !files.length && !selectedFilterIds.length;
     if (isEmpty) return this.#removeDraft(chatId);
     saveComposerDraft(sessionStore, draft, chatId);
-    this.#isKept = true;
+    this.isKept = true;
   }
 
   /** Takes up the message that was left unsent. False when there is none. */
@@ -136,7 +137,7 @@ export class ComposerState {
       ? null
       : loadComposerDraft(sessionStore, this.#session.id);
     if (!draft) return false;
-    this.#isKept = true;
+    this.isKept = true;
     this.prompt = draft.prompt;
     this.files = draft.files;
     this.selectedFilterIds = draft.selectedFilterIds;

@@ -124,7 +124,9 @@ export class LiveChat extends StoredChat {
     this.composer.flushDraft();
     this.merge?.abort();
     for (const run of this.runs.all) if (run.abort) this.#end(run, 'stopped');
-    if (!this.id && this.composer.isUploading) liveChats.set('', this);
+    // Of a temporary chat nothing is kept.
+    const { isKept, isUploading } = this.composer;
+    if (!this.id && isKept && isUploading) liveChats.set('', this);
     this.retire();
   }
 
