@@ -124,6 +124,24 @@ it('a teacher does what was delegated, and nothing else', async () => {
   expect(await tryAll()).toEqual([403, 403, 403, 403, 403, 403]);
 });
 
+it('who graduates is in no class any more, until the school takes it back', async () => {
+  const [teacher, pupil] = await Promise.all(
+    ['teacher', 'cui-ziang'].map(async (who) => service.as(await service.signIn(who))),
+  );
+  const state = async () => {
+    const { reason } = await pupil.read('GET', `${ROOT}/ai-access`);
+    const mistakes = teacher.send('GET', '/corrections/teacher/students/cui-ziang/wrongbook');
+    const { memberships } = service.platform;
+    const places = memberships.all({ user_id: 'cui-ziang' }).map(({ role }) => role);
+    return [reason, places.toSorted(), await statusOf(mistakes)];
+  };
+  expect(await state()).toEqual(['education_scope_ok', ['student', 'student'], 200]);
+  await principal.read('POST', `${ROOT}/profiles/cui-ziang/graduate`, { school_id });
+  expect(await state()).toEqual(['graduated', ['alumni'], 404]);
+  await principal.read('POST', `${ROOT}/profiles/cui-ziang/unfreeze`, { school_id });
+  expect(await state()).toEqual(['education_scope_ok', ['student'], 404]);
+});
+
 it('a list for the whole school puts nobody into a class', async () => {
   const body = {
     school_id,

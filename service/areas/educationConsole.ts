@@ -352,7 +352,16 @@ export function educationConsole(platform: Platform) {
           status_source: step === 'freeze' ? source : null,
           reason: requireShort(c, 'title', form.reason).trim() || null,
         };
-        return c.json(setStatus(id, school_id, fields));
+        const place = memberships.find({ user_id: id, school_id, class_id: null });
+        const isBack = step === 'unfreeze' && known === 'graduated';
+        const [former, role] = isBack ? ['alumni', 'student'] : ['student', 'alumni'];
+        return c.json(
+          store.together(() => {
+            if ((isBack || step === 'graduate') && place?.role === former)
+              takePlace(platform, c.var.person, { ...place, role }, place.status);
+            return setStatus(id, school_id, fields);
+          }),
+        );
       })
       .post('/accounts/import/preview', async (c) =>
         c.json(importAnswer(await importRows(c), false)),

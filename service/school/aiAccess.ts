@@ -60,11 +60,12 @@ export function refusalOf(platform: Platform, person: Person): AiRefusal | null 
   for (const { school_id, class_ids, isAlumni } of studentPlaces(platform, person)) {
     const profile = platform.schoolProfiles.find({ user_id: person.id, school_id });
     const status = String(profile?.status ?? '');
-    const reason = isAlumni
-      ? 'alumni'
-      : status === 'frozen'
-        ? String(profile?.status_source ?? 'manual_freeze')
-        : status;
+    const reason =
+      isAlumni && status !== 'graduated'
+        ? 'alumni'
+        : status === 'frozen'
+          ? String(profile?.status_source ?? 'manual_freeze')
+          : status;
     if (Object.hasOwn(REFUSALS, reason)) return { reason, text: REFUSALS[reason] };
 
     const { isOpen, next } = openingOf(hoursIn(platform, school_id, class_ids));

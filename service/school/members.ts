@@ -24,8 +24,10 @@ export function takePlace(
   if (known?.role === role && known.status === status) return known;
   return platform.store.together(() => {
     const general = held.find((other) => !other.class_id);
-    if (class_id && (!general || (status === 'active' && general.status !== 'active'))) {
-      const inSchool = general?.role ?? (role === 'student' ? 'student' : 'staff');
+    // Who comes into a class is no former pupil any more.
+    const stays = general && general.role !== 'alumni';
+    if (class_id && (!stays || (status === 'active' && general.status !== 'active'))) {
+      const inSchool = stays ? general.role : role === 'student' ? 'student' : 'staff';
       takePlace(platform, actor, { school_id, class_id: null, user_id, role: inSchool }, status);
     }
     const works = isStaff(role) && status === 'active';
@@ -37,6 +39,9 @@ export function takePlace(
     const id = known?.id ?? randomUUID();
     const taken = memberships.put({ id, ...place, status, created_at });
     passOn(platform, led, user_id);
+    // Who has left school learns in none of its classes.
+    const learnt = held.filter((other) => other.class_id && other.role === 'student');
+    if (role === 'alumni') for (const former of learnt) endPlace(platform, actor, former);
     return taken;
   });
 }
