@@ -85,9 +85,10 @@ test('the same question is filed once, however it is written, and only where tha
 });
 
 test('what was known comes back ever later, what was not within minutes, mastered never', async () => {
-  const at = Date.parse('2026-12-24T04:00+08:00') / 1000;
+  const begun = Date.parse('2026-12-24T04:00+08:00') / 1000;
   const days = (['good', 'good', 'hard', 'easy', 'again', 'good'] as const).reduce(
     ({ review, gaps }, rating) => {
+      const at = review?.due_at ?? begun;
       const next = reviewed(review, rating, at);
       return { review: next, gaps: [...gaps, (next.due_at! - at) / 86_400] };
     },
@@ -99,7 +100,7 @@ test('what was known comes back ever later, what was not within minutes, mastere
   expect(hard).toBeGreaterThan(second);
   expect(easy).toBeGreaterThan(hard * 2);
   expect(again).toBeLessThan(0.01);
-  expect(good).toBe(1);
+  expect(good).toBeCloseTo(1, 1);
 
   const queue = () =>
     student.read<{ items: { item: Item }[]; due_count: number }>(
@@ -113,6 +114,18 @@ test('what was known comes back ever later, what was not within minutes, mastere
   const after = await queue();
   expect(after.due_count).toBe(8);
   expect(after.items.map(({ item }) => item.id)).not.toContain(id);
+});
+
+test('whoever reviews a card again and again before an exam still sees it every few days', () => {
+  const evening = Date.parse('2026-12-24T20:00+08:00') / 1000;
+  const first = reviewed(null, 'easy', evening);
+  const often = ['good', 'easy', 'easy', 'hard', 'good'] as const;
+  const last = often.reduce<typeof first>(
+    (review, rating, turn) => reviewed(review, rating, evening + 600 * turn),
+    first,
+  );
+  expect(last.due_at).toBe(first.due_at);
+  expect(reviewed(last, 'good', last.due_at!).interval).toBeGreaterThan(last.interval!);
 });
 
 test.each([

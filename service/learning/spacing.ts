@@ -19,7 +19,13 @@ export type Rating = keyof typeof RATINGS | 'mastered';
 export const isRating = (word: unknown): word is Rating =>
   word === 'mastered' || (typeof word === 'string' && Object.hasOwn(RATINGS, word));
 
-/** What was known comes back after ever longer times, and what was not within minutes. */
+const dueOn = (from: number, days: number, zone: string) =>
+  dayAfter(from - NIGHT, days, zone) + NIGHT;
+
+/**
+ * What was known comes back after ever longer times, and what was not within minutes. Before its day a card has
+ * proved no more than the time since: whoever reviews it again the same evening sees it as soon as before.
+ */
 export function reviewed(
   before: Review | null,
   rating: Rating,
@@ -30,15 +36,18 @@ export function reviewed(
     return { ...before, status: 'mastered', due_at: null, reviewed_at: at };
   }
   const { first, growth, ease: change } = RATINGS[rating];
-  const ease = Math.max(1.3, (before?.ease ?? 2.5) + change);
-  const last = intervalOf(before);
+  const last = rating === 'again' ? 0 : intervalOf(before);
+  const seen = before?.reviewed_at ?? at;
+  const isEarly = last > 0 && at < dueOn(seen, last, zone);
+  const ease = Math.max(1.3, (before?.ease ?? 2.5) + (isEarly ? 0 : change));
   const factor = rating === 'hard' ? growth : ease * growth;
-  const interval = last && rating !== 'again' ? Math.max(last + 1, last * factor) : first;
+  const [proved, least] = isEarly ? [(at - seen) / DAY, last] : [last, last + 1];
+  const interval = last ? Math.max(first, least, proved * factor) : first;
   const days = Math.min(LONGEST, Math.round(interval));
   return {
     status: 'learning',
     reviewed_at: at,
-    due_at: days ? dayAfter(at - NIGHT, days, zone) + NIGHT : at + SOON,
+    due_at: days ? dueOn(at, days, zone) : at + SOON,
     interval: days,
     ease,
   };
