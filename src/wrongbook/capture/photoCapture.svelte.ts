@@ -22,6 +22,8 @@ export class PhotoCapture {
   /** The address of the picture at work. */
   preview = $state('');
   added = $state(0);
+  /** Mistakes that the wrongbook had already. */
+  skipped = $state(0);
   isDone = $state(false);
   error = $state('');
   /** The picture that failed and those behind it, to be read again, perhaps by another model. */
@@ -42,7 +44,7 @@ export class PhotoCapture {
     }
     this.error = '';
     this.isDone = false;
-    this.added = 0;
+    this.added = this.skipped = 0;
     this.unread = pictures;
     this.total = pictures.length;
     this.isBusy = true;
@@ -51,7 +53,7 @@ export class PhotoCapture {
       for (const [place, picture] of pictures.entries()) {
         this.index = place + 1;
         this.#show(picture);
-        this.added += await this.#readOne(picture, wrongbookId, modelId);
+        await this.#readOne(picture, wrongbookId, modelId);
         this.unread = pictures.slice(place + 1);
       }
       this.isDone = true;
@@ -74,11 +76,16 @@ export class PhotoCapture {
     const stored = await uploadFile(readSessionToken(), picture, metadata, true);
     if (!stored?.id) throw new Error('The upload has no id');
     this.label = textKey('Recognizing image {{index}}/{{total}}…');
-    const { items, count } = await extractWrongbookFromImage(wrongbookId, stored.id, {
-      modelId,
-      count: MOST,
-    });
-    return items?.length ?? count ?? 0;
+    const { items, count, duplicate_count } = await extractWrongbookFromImage(
+      wrongbookId,
+      stored.id,
+      {
+        modelId,
+        count: MOST,
+      },
+    );
+    this.added += items?.length ?? count ?? 0;
+    this.skipped += duplicate_count ?? 0;
   }
 
   #show(picture: File) {

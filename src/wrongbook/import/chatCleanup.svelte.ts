@@ -14,6 +14,7 @@ import { asRecord, isRecord, parseJson, type UnknownRecord } from '#base/records
 import { textKey } from '#base/textKey.ts';
 import { i18n } from '#locales/i18n.ts';
 import { chatHasContent } from '#wrongbook/record/chats.ts';
+import { skippedText } from '#wrongbook/record/duplicates.ts';
 import { formatTokenUsage } from '#wrongbook/record/tokenUsage.ts';
 import type { WrongbookDetail } from '#wrongbook/wrongbookDetail.svelte.ts';
 
@@ -181,7 +182,7 @@ export class ChatCleanup {
     this.#show(save ? { ...result, items: [] } : result);
     const usage = this.usage && t('; {{usage}}', { usage: this.usage });
     if (!save) {
-      const duplicates = this.#skipped(this.duplicates.length);
+      const duplicates = skippedText(this.duplicates.length, get(i18n));
       return t('Generated {{count}} preview items{{duplicates}}{{usage}}', {
         count: this.preview.length,
         duplicates,
@@ -192,13 +193,9 @@ export class ChatCleanup {
     this.#onSaved();
     return t('Cleaned up and saved {{count}} mistakes{{duplicates}}{{usage}}', {
       count: Number(asRecord(result).saved_count ?? result.count) || 0,
-      duplicates: this.#skipped(result.duplicate_count),
+      duplicates: skippedText(result.duplicate_count, get(i18n)),
       usage,
     });
-  }
-
-  #skipped(count = 0) {
-    return count ? get(i18n).t(', skipped {{count}} duplicates', { count }) : '';
   }
 
   savePreview() {
@@ -216,7 +213,7 @@ export class ChatCleanup {
         this.#onSaved();
         return get(i18n).t('Saved {{count}} mistakes{{duplicates}}', {
           count: saved.count ?? 0,
-          duplicates: this.#skipped(saved.duplicate_count),
+          duplicates: skippedText(saved.duplicate_count, get(i18n)),
         });
       },
       textKey('Failed to save cleanup results'),

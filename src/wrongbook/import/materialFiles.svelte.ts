@@ -12,6 +12,7 @@ import { asRecord } from '#base/records.ts';
 import { textKey } from '#base/textKey.ts';
 import { toast } from '#components/common/toast.ts';
 import { i18n } from '#locales/i18n.ts';
+import { skippedText } from '#wrongbook/record/duplicates.ts';
 import type { WrongbookDetail } from '#wrongbook/wrongbookDetail.svelte.ts';
 
 export const fileName = ({ id, filename, name }: ResourceRecord) => String(filename || name || id);
@@ -56,7 +57,7 @@ export class MaterialFiles {
     return actions.run(
       'ingest',
       async () => {
-        const { count, items } = isPicture(file)
+        const { count, items, duplicate_count } = isPicture(file)
           ? await extractWrongbookFromImage(id, file.id, { modelId: selectedModel })
           : await ingestWrongbookFromFile(id, file.id, {
               model_id: selectedModel,
@@ -64,7 +65,9 @@ export class MaterialFiles {
             });
         await this.detail.load();
         this.#onExtracted();
-        return get(i18n).t('Generated {{count}} mistakes', { count: count ?? items?.length ?? 1 });
+        const made = { count: count ?? items?.length ?? 1 };
+        const skipped = skippedText(duplicate_count, get(i18n));
+        return get(i18n).t('Generated {{count}} mistakes', made) + skipped;
       },
       textKey('Failed to generate mistakes. Check whether the file has finished processing.'),
     );
