@@ -22,7 +22,11 @@ import AudioSettings from '#settings/AudioSettings.svelte';
 import DataControlsSettings from '#settings/DataControlsSettings.svelte';
 import InterfaceSettings from '#settings/InterfaceSettings.svelte';
 
-vi.mock('$app/navigation', () => ({ goto: vi.fn(async () => {}) }));
+vi.mock('$app/navigation', () => ({
+  goto: vi.fn(async () => {}),
+  beforeNavigate() {},
+  afterNavigate() {},
+}));
 vi.mock('#api/assistants.ts', { spy: true });
 vi.mock('#api/conversations.ts', { spy: true });
 vi.mock('#api/people.ts', { spy: true });
