@@ -12,6 +12,7 @@ import {
   type EducationListPage,
   type EducationState,
 } from '#api/education.ts';
+import { isGone } from '#api/failure.ts';
 import { Answer } from '#base/answer.svelte.ts';
 import { textKey } from '#base/textKey.ts';
 import { PageActions } from '#components/common/pageActions.svelte.ts';
@@ -127,17 +128,24 @@ export class ConsoleLists {
     if (credential.password) this.lastCreatedCredential = credential;
   }
 
-  /** Does something, tells how it went, and reads the lists again. After a failure all stays as it was. */
+  /**
+   * Does something, tells how it went, and reads the lists again. After a failure all stays as it was, unless
+   * a colleague has deleted what it was about.
+   */
   runConsoleAction = async (action: () => Promise<unknown>, success: string) => {
+    let isOutdated = false;
     const isDone = await this.actions.run(
       'console',
       async () => {
-        await action();
+        await action().catch((failure) => {
+          isOutdated = isGone(failure);
+          throw failure;
+        });
         return success;
       },
       textKey('Education operation failed'),
     );
-    if (isDone) await this.loadConsoleLists();
+    if (isDone || isOutdated) await this.loadConsoleLists();
   };
 }
 

@@ -119,6 +119,8 @@ export class ExamDesk {
   /** Called with each exam that opens, to fill forms and empty reports. */
   onOpen: (detail: ExamDetail) => void = () => {};
   onSideLists: () => void = () => {};
+  /** Whether somebody is writing in the open exam, such as a correction or a mark. */
+  isTypedIn = () => false;
   /** A paper is in, and the page says so. */
   onSubmitted: () => void = () => {};
 

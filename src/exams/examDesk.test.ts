@@ -4,6 +4,7 @@ import { fakeStorage } from '#api/fakeService.ts';
 import {
   autosaveExamAttempt,
   deleteExam,
+  generateExam,
   getExam,
   listExams,
   submitExamAttempt,
@@ -115,4 +116,24 @@ test('what a teacher does is done to the exam on screen, and a correction waits 
   void desk.openExam(other);
   void desk.delete();
   expect(deleteExam).toHaveBeenCalledWith('e');
+});
+
+test.each([
+  ['opens', false, 'f'],
+  ['waits in the list while somebody types in another one', true, 'e'],
+])('a generated exam %s', async (_, isTyping, open) => {
+  const desk = await sit();
+  const authoring = new ExamAuthoring(desk);
+  desk.isTypedIn = () => isTyping;
+  vi.mocked(generateExam).mockResolvedValue(other);
+  vi.mocked(listExams).mockResolvedValue([other, exam]);
+  vi.mocked(getExam).mockImplementation(async (id) => ({
+    exam: id === 'f' ? other : exam,
+    questions: [],
+  }));
+  authoring.generator.title = 'Another';
+  authoring.generator.count = 0;
+  await authoring.submitGenerateExam();
+  expect(desk.exam?.id).toBe(open);
+  expect(desk.actions.message).toMatch('Exam generated for review.');
 });

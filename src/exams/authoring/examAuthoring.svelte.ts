@@ -35,6 +35,8 @@ import { i18n } from '#locales/i18n.ts';
 export const CREATE_EXAM_STEPS = ['basic', 'questions', 'publish', 'preview'] as const;
 export type CreateExamStep = (typeof CREATE_EXAM_STEPS)[number];
 
+const GENERATED = textKey('Exam generated for review. Check questions before publishing.');
+
 const emptyPaper = (duration: number | null = 60): WizardForm => ({
   title: '',
   description: '',
@@ -153,12 +155,12 @@ export class ExamAuthoring {
             if (generator[name] === sent[name]) generator[name] = '';
           }
           await this.#open(exam);
+          if (this.#desk.exam?.id !== exam.id) return GENERATED;
         } finally {
           this.generatingExam = false;
         }
         const count = this.#desk.questions.length;
-        if (count >= wanted)
-          return textKey('Exam generated for review. Check questions before publishing.');
+        if (count >= wanted) return GENERATED;
         return get(i18n).t(
           '{{count}} of {{wanted}} questions could be made from this source. Check them before publishing.',
           { count, wanted },
@@ -168,9 +170,10 @@ export class ExamAuthoring {
     );
   }
 
-  /** The list with the new exam in it, which opens. */
+  /** The list with the new exam in it, which opens, unless somebody types in another one by now. */
   async #open({ id }: Exam) {
-    await this.#desk.loadExamList(id);
+    const { exam } = this.#desk;
+    await this.#desk.loadExamList(exam && this.#desk.isTypedIn() ? exam.id : id);
   }
 
   addQuestion() {
