@@ -229,6 +229,8 @@ test('where answers are hidden, so are the marks of single questions until the e
       show_answer_after_submit: false,
       ...fields,
     });
+  // What nobody could sit any more isn't given to a class.
+  await expect(publish({ starts_at: null, ends_at: 1 })).rejects.toThrow();
   await publish({ starts_at: null, ends_at: null });
   const { questions } = platform.exams.get('exam-linear')!;
   const weakPoints = async () =>
