@@ -161,7 +161,8 @@ export class ChatPage implements OpenChat {
       get(models),
     );
     const question = query.get('q');
-    // The files of an unsent message may still be on their way.
+    // The files of an unsent message may still be on their way, also where a new chat was open already.
+    this.session.leave(this.#view);
     const left = question || get(temporaryChatEnabled) ? undefined : liveChats.get('');
     const session =
       (left as ChatSession | undefined) ?? new ChatSession({ selectedModels, clock: this.#clock });

@@ -170,7 +170,12 @@ test.each([
   expect(page.session.composer.prompt).toBe('Half a question');
 });
 
-test.each(['', 'c1'])('a file on its way is still there after a look elsewhere: %j', async (id) => {
+test.each([
+  ['', 'c2'],
+  ['c1', 'c2'],
+  // "New chat", pressed in one.
+  ['', ''],
+])('a file on its way in chat "%s" is still there after a look at "%s"', async (id, elsewhere) => {
   if (id) store(id, 'Hello');
   const open = () => (id ? page.open(id) : page.startNew());
   await open();
@@ -179,7 +184,7 @@ test.each(['', 'c1'])('a file on its way is still there after a look elsewhere: 
   composer.keepDraft();
   showPage();
   store('c2', 'Elsewhere');
-  await page.open('c2');
+  if (elsewhere) await page.open(elsewhere);
   await open();
   expect(page.session.composer.files).toMatchObject([{ status: 'uploading' }]);
   composer.updateFile('f', { status: 'uploaded' });
