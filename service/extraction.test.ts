@@ -95,6 +95,28 @@ test('chats are read for mistakes; known ones are named, and only what is confir
   expect((await teacher.send('GET', `${path}/${job_id}`)).status).toBe(404);
 });
 
+test('photos that were sent in a chat are read, too', async () => {
+  const form = new FormData();
+  const paper = await readFile(new URL('fixtures/paper.png', import.meta.url));
+  form.set('file', new File([new Uint8Array(paper)], '作业.png', { type: 'image/png' }));
+  const { id: url } = await student.read('POST', '/resources/?', form);
+  const asked = { id: 'q', parentId: null, childrenIds: ['a'], role: 'user', content: '错在哪？' };
+  const messages = {
+    q: { ...asked, files: [{ type: 'image', url }] },
+    a: { id: 'a', parentId: 'q', childrenIds: [], role: 'assistant', content: '先看单位。' },
+  };
+  const chat = { title: '作业', history: { messages, currentId: 'a' } };
+  const { id } = await student.read<{ id: string }>('POST', '/conversations/new', { chat });
+
+  const path = '/corrections/29/extract/chats/jobs';
+  const { job_id } = await student.read('POST', path, { chat_ids: [id] });
+  await expect
+    .poll(() => student.read('GET', `${path}/${job_id}`), { timeout: 20_000 })
+    .toMatchObject({
+      result: { items: [{ correct_answer: '4N' }, { correct_answer: 'x=5' }] },
+    });
+});
+
 test('a photo of a paper gives the mistakes that are written there; others are refused, each for its reason', async () => {
   const extract = async (picture: Uint8Array<ArrayBuffer>) => {
     const form = new FormData();

@@ -141,24 +141,36 @@ export function* nameReadings(readings: Reading[]): Iterable<AnswerPiece> {
 }
 
 /** Providers can't open our addresses: pictures travel inside the message. */
-export function pictureFor({ resources, contents }: Platform, question: Question, address: string) {
+export function pictureFor(
+  { resources, contents }: Platform,
+  { person }: Pick<Question, 'person'>,
+  address: string,
+) {
   const [, id = address] = /\/resources\/([^/]+)\/content/.exec(address) ?? [];
   const stored = resources.get(id);
-  if (stored?.owner !== question.person.id) return address;
+  if (stored?.owner !== person.id) return address;
   const bytes = Buffer.from(contents.get(id) ?? []);
   return `data:${stored.meta.content_type};base64,${bytes.toString('base64')}`;
 }
 
-/** What is written in the pictures of the newest message, or why nobody knows. */
+/** What is written in a picture that somebody has sent, or why nobody knows. */
+export function textAt(
+  platform: Platform,
+  asker: Pick<Question, 'person'>,
+  address: string,
+  stop?: AbortSignal,
+) {
+  const [, data = ''] = pictureFor(platform, asker, address).split(';base64,');
+  const bytes = Buffer.from(data, 'base64');
+  return textInPicture(asker.person.id, bytes, stop).catch((why: NoText) => {
+    stop?.throwIfAborted();
+    return why;
+  });
+}
+
+/** The same for all pictures of the newest message. */
 export function textsInPictures(platform: Platform, question: Question, stop: AbortSignal) {
   const asked = question.messages.findLast(({ role }) => role === 'user');
-  const read = (address: string) => {
-    const [, data = ''] = pictureFor(platform, question, address).split(';base64,');
-    const bytes = Buffer.from(data, 'base64');
-    return textInPicture(question.person.id, bytes, stop).catch((why: NoText) => {
-      stop.throwIfAborted();
-      return why;
-    });
-  };
+  const read = (address: string) => textAt(platform, question, address, stop);
   return Promise.all((asked?.images ?? []).map(read));
 }

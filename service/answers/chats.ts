@@ -32,8 +32,14 @@ export function conversationOf(platform: Platform, chat: Chat) {
 interface Turn {
   id: string;
   asked: string;
+  pictures: string[];
   reply: string;
 }
+
+const picturesOf = ({ files }: Json) =>
+  (Array.isArray(files) ? files.filter(isRecord) : [])
+    .filter(({ type }) => type === 'image')
+    .map(({ url }) => textOf(url));
 
 /** What is on screen of a chat: each question with the answer that follows it. */
 export function turnsOf({ chatContents }: Platform, chatId: string): Turn[] {
@@ -47,9 +53,16 @@ export function turnsOf({ chatContents }: Platform, chatId: string): Turn[] {
     branch.unshift(message);
     message = messages[textOf(message.parentId)];
   }
-  return branch.flatMap(({ id, role, content }, place) =>
-    role === 'user'
-      ? [{ id: textOf(id), asked: textOf(content), reply: textOf(branch[place + 1]?.content) }]
+  return branch.flatMap((message, place) =>
+    message.role === 'user'
+      ? [
+          {
+            id: textOf(message.id),
+            asked: textOf(message.content),
+            pictures: picturesOf(message),
+            reply: textOf(branch[place + 1]?.content),
+          },
+        ]
       : [],
   );
 }

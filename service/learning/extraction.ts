@@ -1,5 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Context } from 'hono';
+import { textAt } from '../answers/attachments.ts';
 import { turnsOf } from '../answers/chats.ts';
 import { isRecord, type Json, textOf, type Visit } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
@@ -118,10 +119,17 @@ export class ChatReader {
     model: string | null,
     asker: { person: Person; token: string },
   ): Promise<Json[]> {
-    const turns = turnsOf(this.#platform, chatId);
+    const turns = await Promise.all(
+      turnsOf(this.#platform, chatId).map(async (turn) => {
+        const read = turn.pictures.map((address) => textAt(this.#platform, asker, address));
+        const papers = (await Promise.all(read)).filter((text) => typeof text === 'string');
+        return { ...turn, papers: papers.join('\n\n') };
+      }),
+    );
     if (model) {
       const talk = turns.map(
-        ({ id, asked, reply }) => `[${id}] student: ${asked}\nteacher: ${reply}`,
+        ({ id, asked, papers, reply }) =>
+          `[${id}] student: ${[asked, papers].filter(Boolean).join('\n')}\nteacher: ${reply}`,
       );
       const task = `${TASK.replace('"confidence"', '"source_message_id": "the id in brackets", "confidence"')}`;
       const text = `${task}\n\n${talk.join('\n\n').slice(-LONGEST_TEXT)}`;
@@ -129,8 +137,8 @@ export class ChatReader {
     }
     const notebook = this.#platform.notebooks.get(notebook_id);
     const points = notebook ? pointsOf(this.#platform, notebook) : [];
-    return turns.flatMap(({ id, asked, reply }) =>
-      mistakesInTalk(asked, reply).map((found) =>
+    return turns.flatMap(({ id, asked, papers, reply }) =>
+      [...mistakesInTalk(asked, reply), ...mistakesInText(papers)].map((found) =>
         asMistake(found, points, { source_message_id: id, source_message_ids: [id] }),
       ),
     );
