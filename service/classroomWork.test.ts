@@ -35,6 +35,8 @@ test('a classroom counts what its students have done, and shows it to those who 
   });
   const own = await student.read<Workspace>('GET', ROOM);
   expect(own.permissions).not.toContain(true);
+  // Theirs, as their list has it.
+  expect(own.dashboard).toMatchObject({ overdue_task_count: 0, task_completion_rate: 0.67 });
   expect(own.tasks[0]).not.toHaveProperty('completed_student_count');
   expect(own.members.some(({ email }) => email)).toBe(false);
   for (const path of ['students', 'analytics', 'mastery', 'notifications']) {

@@ -35,6 +35,7 @@ import {
 } from '../school/classrooms.ts';
 import {
   dashboardOf,
+  figuresOf,
   describedTask,
   needsAttention,
   resourceOf,
@@ -174,6 +175,8 @@ export function classrooms(platform: Platform) {
         dashboard: {
           ...dashboardOf(platform, room, work),
           task_count: tasks.length,
+          // A student reads these beside their own tasks.
+          ...(work.students.includes(person.id) && figuresOf(work, person.id)),
           ...(teaches && { needs_attention: needsAttention(platform, work) }),
           top_weak_points: classWeakPoints(platform, { ...work, tasks: known }),
         },

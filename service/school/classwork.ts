@@ -89,12 +89,14 @@ export type Work = ReturnType<typeof workOf>;
 
 const isPast = ({ due_at }: ClassroomTask) => !!due_at && due_at < now();
 
-/** A student's share of the work, and the assignments whose time has passed without theirs. */
+/** A student's share of the work, and what has passed without theirs. */
 export function figuresOf({ tasks }: Work, id: string) {
   const done = tasks.filter((work) => work.done.includes(id));
   const open = tasks.filter((work) => work.open.includes(id));
+  const overdue = open.filter(({ task }) => isPast(task) && task.status !== 'done');
   return {
     task_completion_rate: share(done.length, done.length + open.length),
+    overdue_task_count: overdue.length,
     assignment_missing: open.filter(
       ({ task }) => task.resource_type === 'assignment' && isPast(task),
     ).length,
