@@ -8,6 +8,7 @@ import { WrongbookPrompt } from '#chat/filing/wrongbookPrompt.svelte.ts';
 import { appendMessage, newMessage } from '#chat/record/messageTree.ts';
 import { ChatSession } from '#chat/session/chatSession.svelte.ts';
 import { fileInWrongbook } from '#conversations/wrongbookFiling.ts';
+import { keepJob, keptJob } from '#wrongbook/cleanupJob.ts';
 
 vi.mock('#api/wrongbook.ts', { spy: true });
 vi.mock('#conversations/wrongbookFiling.ts', { spy: true });
@@ -47,6 +48,20 @@ test('a question is filed once, and a model goes through it', async () => {
   await expect.element(screen.getByRole('group')).not.toBeInTheDocument();
   prompt.offer(answer);
   expect(prompt.shown).toBe(false);
+});
+
+test('the wrongbook tells what came of it, but nothing waits there in vain to be confirmed', async () => {
+  vi.mocked(startWrongbookChatExtraction).mockResolvedValue({ job_id: 'new' });
+  for (const [waiting, kept] of [
+    [{ jobId: 'old', save: true }, 'new'],
+    [{ jobId: 'old', save: false }, 'old'],
+  ] as const) {
+    keepJob('w1', waiting);
+    const { answer, prompt } = openChat();
+    prompt.offer(answer);
+    await prompt.file();
+    expect(keptJob('w1')?.jobId).toBe(kept);
+  }
 });
 
 test('a failure leaves the offer open; who asks on or declines is not asked again', async () => {

@@ -10,6 +10,7 @@ import type { ChatMessage } from '#chat/types.ts';
 import { toast } from '#components/common/toast.ts';
 import { fileInWrongbook } from '#conversations/wrongbookFiling.ts';
 import { i18n } from '#locales/i18n.ts';
+import { keepJob, keptJob } from '#wrongbook/cleanupJob.ts';
 
 const isOffered = () => get(config)?.capabilities?.wrongbook === true;
 
@@ -98,6 +99,9 @@ export class WrongbookPrompt {
             strict_validation: true,
           }).catch(() => null)
         : null;
+      // The wrongbook tells what came of it, unless something else waits there to be confirmed.
+      if (extraction?.job_id && keptJob(wrongbook.id)?.save !== false)
+        keepJob(wrongbook.id, { jobId: extraction.job_id, save: true });
       toast.success(
         extraction
           ? t('Archived to wrongbook. AI cleanup is running in the background.')

@@ -8,11 +8,11 @@ import {
   type WrongbookExtraction,
   type WrongbookExtractionJob,
 } from '#api/wrongbook.ts';
-import { localStore } from '#base/browserStorage.ts';
 import { wait } from '#base/idle.ts';
-import { asRecord, isRecord, parseJson, type UnknownRecord } from '#base/records.ts';
+import { asRecord, isRecord, type UnknownRecord } from '#base/records.ts';
 import { textKey } from '#base/textKey.ts';
 import { i18n } from '#locales/i18n.ts';
+import { type CleanupJob, forgetJob, keepJob, keptJob } from '#wrongbook/cleanupJob.ts';
 import { chatHasContent } from '#wrongbook/record/chats.ts';
 import { skippedText } from '#wrongbook/record/duplicates.ts';
 import { formatTokenUsage } from '#wrongbook/record/tokenUsage.ts';
@@ -24,11 +24,6 @@ const FAILED = textKey('AI cleanup failed. Please try again later.');
 
 export type CleanupScope = 'current' | 'selected' | 'all';
 
-/** A job that the service works on, also while nobody looks. What it has found stays there until it is saved or discarded. */
-interface StoredJob {
-  jobId: string;
-  save: boolean;
-}
 interface ChatResult extends UnknownRecord {
   chat_id?: string;
   chat_title?: string;
@@ -58,10 +53,6 @@ export class ChatCleanup {
   constructor(detail: WrongbookDetail, onSaved: () => void) {
     this.#detail = detail;
     this.#onSaved = onSaved;
-  }
-
-  get #key() {
-    return `tarnis.wrongbook.extract-job.${this.#detail.id}`;
   }
 
   /** The job goes on without the page, and is found again by the next visit. */
@@ -97,7 +88,7 @@ export class ChatCleanup {
       });
       if (!job.job_id) throw textKey('Failed to create cleanup job. Please try again later.');
       const stored = { jobId: job.job_id, save };
-      localStore.write(this.#key, JSON.stringify(stored));
+      keepJob(id, stored);
       this.#show({});
       return this.#follow(stored, job);
     });
@@ -105,12 +96,12 @@ export class ChatCleanup {
 
   /** Goes on with what an earlier visit has begun. */
   async resume() {
-    const { jobId, save } = asRecord(parseJson(localStore.read(this.#key), {}));
-    if (typeof jobId !== 'string' || !jobId || this.isRunning) return;
-    const job = await this.#ask(jobId);
-    if (job.status === 'completed' && save !== true) return this.#show(job.result ?? {});
+    const kept = keptJob(this.#detail.id);
+    if (!kept || this.isRunning) return;
+    const job = await this.#ask(kept.jobId);
+    if (job.status === 'completed' && !kept.save) return this.#show(job.result ?? {});
     this.progress = textKey('Resuming your AI cleanup job…');
-    await this.#finish(() => this.#follow({ jobId, save: save === true }, job));
+    await this.#finish(() => this.#follow(kept, job));
   }
 
   /** Tells how a job ended, whoever has begun it. */
@@ -125,17 +116,17 @@ export class ChatCleanup {
   }
 
   /** Asks after a job until it is done. Without a connection it asks again. */
-  async #follow({ jobId, save }: StoredJob, first?: WrongbookExtractionJob) {
+  async #follow({ jobId, save }: CleanupJob, first?: WrongbookExtractionJob) {
     const { t } = get(i18n);
     const begun = Date.now();
     let job = first;
     while (this.#isOpen) {
       if (job?.status === 'completed') {
-        if (save) localStore.remove(this.#key);
+        if (save) forgetJob(this.#detail.id);
         return this.#take(job.result ?? {}, save);
       }
       if (job?.status === 'failed') {
-        localStore.remove(this.#key);
+        forgetJob(this.#detail.id);
         throw job.error || FAILED;
       }
       const waited = Date.now() - begun;
@@ -173,7 +164,7 @@ export class ChatCleanup {
   }
 
   discard() {
-    localStore.remove(this.#key);
+    forgetJob(this.#detail.id);
     this.preview = this.duplicates = [];
   }
 
