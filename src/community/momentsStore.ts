@@ -22,6 +22,7 @@ import {
   type MomentReplyTarget,
   type MomentUser,
 } from '#api/moments.ts';
+import { NOTICES_CHANGED } from '#api/notificationSummary.ts';
 import { DEFAULT_AVATAR_PATH } from '#api/origin.ts';
 import { readPageCache, writePageCache } from '#api/pageCache.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
@@ -457,6 +458,11 @@ class MomentsStore {
     });
   };
   readonly loadMoreNotifications = () => this.loadNotifications();
+  /** For a page that says how many are unread. Returns the way to stop. */
+  readonly followNotifications = () =>
+    on(window, NOTICES_CHANGED, () => {
+      if (this.#now.initialized) void this.loadNotifications(true).catch(() => {});
+    });
 
   #setAlbum(userId: string, change: Partial<MomentAlbum>) {
     const { albums } = this.#now;
