@@ -72,7 +72,7 @@ export function seedHouse({ models, settings, notices }: Platform) {
       source: 'learning',
       category: 'task',
       title: '新任务：浮力练习单',
-      text: '陈雨桐老师布置了新任务，周五前完成。',
+      text: '陈雨桐老师布置了新任务，点开看要求和截止时间。',
       link: '/classroom',
       hours: 48,
     },
