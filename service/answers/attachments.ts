@@ -80,10 +80,13 @@ const MOST_SAID = 24_000;
 function talksIn(platform: Platform, { id: owner }: Person, { type, id }: Json): Reading[] {
   const { chats, folders } = platform;
   const folder = type === 'folder' && folders.get(textOf(id));
-  const match = folder ? { owner, archived: false } : { owner, id: textOf(id) };
-  const inside = folder && familyOf(platform, folder);
-  const where = ({ folder_id }: Chat) => !inside || inside.has(folder_id ?? '');
-  const found = chats.all(match, { latest: 'updated_at', where, count: MOST_CHATS });
+  const matches = folder
+    ? [...familyOf(platform, folder)].map((folder_id) => ({ owner, folder_id, archived: false }))
+    : [{ owner, id: textOf(id) }];
+  const found = matches
+    .flatMap((match) => chats.all(match, { latest: 'updated_at', count: MOST_CHATS }))
+    .toSorted((one, other) => other.updated_at - one.updated_at)
+    .slice(0, MOST_CHATS);
   return found.map((chat) => {
     const text = talkOf(platform, chat).slice(0, MOST_SAID / found.length);
     return { id: chat.id, type: 'chat', name: chat.title, text, passages: beginningOf(text) };
