@@ -153,22 +153,27 @@ test('a colleague stays what they are until they agree to be a pupil, also after
   expect([inRoom(), inSchool()]).toEqual([null, 'student']);
 });
 
-test('a teacher asks the pupils of another class, and who runs the school moves them', async () => {
+test('a teacher asks the pupils of others and former ones, and who runs the school moves them', async () => {
   const { memberships, people, schoolClasses, schoolProfiles } = platform;
-  schoolClasses.put({ ...schoolClasses.get('hewan-7-1')!, id: 'hewan-7-2' });
+  for (const id of ['hewan-7-2', 'hewan-7-3'])
+    schoolClasses.put({ ...schoolClasses.get('hewan-7-1')!, id });
+  const helps = { class_id: 'hewan-7-3', user_id: 'lead', role: 'assistant_teacher' };
+  memberships.put({ ...place, ...helps, id: 'lead-second-class' });
   people.put({ ...people.get('newcomer')!, id: 'pupil', email: 'pupil@hewan.example' });
   const own = { user_id: 'pupil', school_id: 'hewan', is_issuer: true, status: 'active' };
   schoolProfiles.put({ ...own, id: 'pupil-profile' });
   const form = { user_id: 'pupil', role: 'student' };
   const addedBy = async (who: string) =>
     (await (await as(who)).read('POST', `${CLASS}/members`, form)).status;
-  for (const [class_id, status] of [
-    [null, 'active'],
-    ['hewan-7-2', 'waiting'],
-  ]) {
+  for (const [role, class_id, status] of [
+    ['student', null, 'active'],
+    ['student', 'hewan-7-3', 'active'],
+    ['alumni', null, 'waiting'],
+    ['student', 'hewan-7-2', 'waiting'],
+  ] as const) {
     memberships.deleteAll({ user_id: 'pupil' });
-    memberships.put({ ...place, ...form, id: 'pupil-place', class_id });
-    expect(await addedBy('lead')).toBe(status);
+    memberships.put({ ...place, ...form, id: 'pupil-place', role, class_id });
+    expect([role, class_id, await addedBy('lead')]).toEqual([role, class_id, status]);
   }
   expect(await addedBy('head')).toBe('active');
 });

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { now, textOf } from '../base/http.ts';
 import { maskedContact, nameOf } from '../people/accounts.ts';
-import { isStaff } from '../people/places.ts';
+import { isStaff, placesOf } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import type { Classroom, ClassroomRole, Invitation, Membership, Person } from '../records.ts';
 import { keepProfile } from './accounts.ts';
@@ -16,7 +16,7 @@ type Offer = Pick<Invitation, 'user_id' | 'role'> & Partial<Invitation>;
 /**
  * Whether somebody has to agree before they get a place. A school disposes of its own people alone: whose account
  * it has opened, and who has agreed to be there. Nobody becomes a pupil of their colleagues unasked, nor of a teacher
- * whose class isn't theirs.
+ * who has none of their classes, nor once they have left.
  */
 export function mustAgree(
   platform: Platform,
@@ -30,8 +30,13 @@ export function mustAgree(
   const isRun = maySchool(platform, actor, 'school.member.manage', { school_id });
   if (!isStaff(role) && places.some((place) => isStaff(place.role))) return !isOwn || !isRun;
   const classes = places.flatMap((place) => place.class_id ?? []);
-  const isOfOthers = !isStaff(role) && classes.length > 0 && !classes.includes(class_id ?? '');
-  if (isRun ? isOwn || places.length : isOwn && !isOfOthers) return false;
+  const isNew = !classes.length && !places.some((place) => place.role === 'alumni');
+  const taught = placesOf(platform, actor.id).filter((place) => isStaff(place.role));
+  const isTaught = [class_id, ...taught.map((place) => place.class_id)].some(
+    (id) => id && classes.includes(id),
+  );
+  const isTheirs = isOwn && (isStaff(role) || isNew || isTaught);
+  if (isRun ? isOwn || places.length : isTheirs) return false;
   // Whoever has come into the classroom by its code means the class behind it, too.
   const rooms = class_id ? classrooms.all({ school_class_id: class_id }) : [];
   const joined = { user_id, role: 'student', status: 'active' } as const;
