@@ -59,6 +59,7 @@ import type { Options, Platform } from './platform.ts';
 import { announceNotices, Realtime } from './realtime.ts';
 import { openCollections } from './records.ts';
 import { moveInvited } from './school/invitations.ts';
+import { moveGraduates } from './school/members.ts';
 import { seed } from './seeds/seed.ts';
 import { Settings } from './settings.ts';
 
@@ -103,6 +104,7 @@ export async function createService(given: Partial<Options> = {}) {
   while (store.takeBack());
   if (!platform.people.count()) await seed(platform);
   moveInvited(platform);
+  moveGraduates(platform);
   const papers = setInterval(() => {
     try {
       handInLatePapers(platform);

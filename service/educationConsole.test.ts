@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import type { Json } from './base/http.ts';
 import { openingOf } from './school/hours.ts';
+import { moveGraduates } from './school/members.ts';
 import { without } from './school/safety.ts';
 import { startService } from './testService.ts';
 
@@ -128,18 +129,46 @@ it('who graduates is in no class any more, until the school takes it back', asyn
   const [teacher, pupil] = await Promise.all(
     ['teacher', 'cui-ziang'].map(async (who) => service.as(await service.signIn(who))),
   );
+  const { classroomMembers, classrooms, memberships, schoolProfiles } = service.platform;
   const state = async () => {
     const { reason } = await pupil.read('GET', `${ROOT}/ai-access`);
     const mistakes = teacher.send('GET', '/corrections/teacher/students/cui-ziang/wrongbook');
-    const { memberships } = service.platform;
     const places = memberships.all({ user_id: 'cui-ziang' }).map(({ role }) => role);
     return [reason, places.toSorted(), await statusOf(mistakes)];
   };
+  const step = (name: string) =>
+    principal.read('POST', `${ROOT}/profiles/cui-ziang/${name}`, { school_id });
+  // The teacher's other classroom, which they came to by its code.
+  const room = classrooms.get('yunshan-8-3')!;
+  classrooms.put({ ...room, id: 'club', school_class_id: null, invite_code: 'CLUB22' });
+  await pupil.read('POST', '/learning/classrooms/join', { invite_code: 'CLUB22' });
   expect(await state()).toEqual(['education_scope_ok', ['student', 'student'], 200]);
-  await principal.read('POST', `${ROOT}/profiles/cui-ziang/graduate`, { school_id });
+  await step('graduate');
   expect(await state()).toEqual(['graduated', ['alumni'], 404]);
-  await principal.read('POST', `${ROOT}/profiles/cui-ziang/unfreeze`, { school_id });
+  expect(classroomMembers.count({ user_id: 'cui-ziang' })).toBe(0);
+  // The next school decides for itself.
+  const next = { id: 'next', user_id: 'cui-ziang', school_id: 'hewan', class_id: null };
+  memberships.put({ ...next, role: 'student', status: 'active' });
+  expect(await state()).toEqual(['education_scope_ok', ['alumni', 'student'], 404]);
+  memberships.delete('next');
+  await step('freeze');
+  await step('unfreeze');
   expect(await state()).toEqual(['education_scope_ok', ['student'], 404]);
+
+  // An earlier release left graduates in their class.
+  const place = { id: 'old', user_id: 'cui-ziang', school_id, class_id: 'yunshan-8-3' };
+  memberships.put({ ...place, role: 'student', status: 'active' });
+  const { id } = schoolProfiles.find({ user_id: 'cui-ziang', school_id })!;
+  schoolProfiles.change(id, { status: 'graduated' });
+  moveGraduates(service.platform);
+  expect(await state()).toEqual(['graduated', ['alumni'], 404]);
+  // Whoever takes them into a class again has them as a pupil.
+  await principal.read('POST', `${ROOT}/profiles`, {
+    school_id,
+    user_id: 'cui-ziang',
+    school_class_id: 'yunshan-8-3',
+  });
+  expect(await state()).toEqual(['education_scope_ok', ['student', 'student'], 200]);
 });
 
 it('a list for the whole school puts nobody into a class', async () => {

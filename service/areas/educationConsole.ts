@@ -302,6 +302,7 @@ export function educationConsole(platform: Platform) {
         const person = people.get(user_id) ?? notFound(c);
         const places = memberships.all({ user_id, school_id });
         if (!places.some(({ role }) => ['student', 'alumni'].includes(role))) notFound(c);
+        const hasLeft = places.some(({ role }) => role === 'alumni');
 
         const held = places.filter((place) => place.class_id && place.role === 'student');
         const left = held.flatMap(({ class_id }) => (class_id ? [class_id] : []));
@@ -323,7 +324,7 @@ export function educationConsole(platform: Platform) {
         const fields = Object.fromEntries(names.map((name) => [name, given[name]]));
         if (isMoved) need(c, 'transfer_student', school_id, left.length || !next ? left : [next]);
         // Who may move students has no hand in what the school keeps of them.
-        if (names.length || !isMoved) runs(c, school_id);
+        if (names.length || !isMoved || hasLeft) runs(c, school_id);
         return c.json(
           store.together(() => {
             if (isMoved) {
@@ -342,22 +343,22 @@ export function educationConsole(platform: Platform) {
         const { id } = student(c, school_id);
         const step = c.req.param('step');
         const { status: known = 'active' } = schoolProfiles.find({ user_id: id, school_id }) ?? {};
+        const place = memberships.find({ user_id: id, school_id, class_id: null });
+        const hasLeft = place?.role === 'alumni' || !['active', 'frozen'].includes(known);
         // Who has left comes back only by those who run the school.
-        if (step === 'graduate' || !['active', 'frozen'].includes(known)) runs(c, school_id);
+        if (step === 'graduate' || hasLeft) runs(c, school_id);
         else need(c, 'freeze_student', school_id, classesOf(id, school_id));
         const source = form.status_source === 'admin_suspend' ? 'admin_suspend' : 'manual_freeze';
         const status = { freeze: 'frozen', unfreeze: 'active', graduate: 'graduated' }[step];
+        const role = { freeze: null, unfreeze: 'student', graduate: 'alumni' }[step];
         const fields = {
           status,
           status_source: step === 'freeze' ? source : null,
           reason: requireShort(c, 'title', form.reason).trim() || null,
         };
-        const place = memberships.find({ user_id: id, school_id, class_id: null });
-        const isBack = step === 'unfreeze' && known === 'graduated';
-        const [former, role] = isBack ? ['alumni', 'student'] : ['student', 'alumni'];
         return c.json(
           store.together(() => {
-            if ((isBack || step === 'graduate') && place?.role === former)
+            if (role && place && !isStaff(place.role))
               takePlace(platform, c.var.person, { ...place, role }, place.status);
             return setStatus(id, school_id, fields);
           }),

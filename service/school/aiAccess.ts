@@ -42,17 +42,21 @@ function openingText({ daysAhead, date, time }: Opening): [string, string] {
   return [`，${chineseDay} ${time} 开放`, ` It opens ${englishDay} at ${englishTime}.`];
 }
 
-/** The schools where somebody is a student, with the classes there. */
+/** The schools where somebody is a student, with the classes there; where they are none any more, those they have left. */
 export function studentPlaces(platform: Platform, { id, role }: Person) {
   if (role === 'admin') return [];
   const places = placesOf(platform, id).filter((place) =>
     ['student', 'alumni'].includes(place.role),
   );
-  return [...Map.groupBy(places, ({ school_id }) => school_id)].map(([school_id, held]) => ({
-    school_id,
-    isAlumni: held.every((place) => place.role === 'alumni'),
-    class_ids: held.flatMap(({ class_id }) => (class_id ? [class_id] : [])),
-  }));
+  const schools = [...Map.groupBy(places, ({ school_id }) => school_id)].map(
+    ([school_id, held]) => ({
+      school_id,
+      isAlumni: held.every((place) => place.role === 'alumni'),
+      class_ids: held.flatMap(({ class_id }) => (class_id ? [class_id] : [])),
+    }),
+  );
+  const current = schools.filter(({ isAlumni }) => !isAlumni);
+  return current.length ? current : schools;
 }
 
 /** Why a student may not ask now; null when nothing speaks against it. */

@@ -17,7 +17,7 @@ export function takePlace(
   place: Place,
   status: Membership['status'] = 'active',
 ): Membership {
-  const { memberships } = platform;
+  const { memberships, schoolProfiles } = platform;
   const { school_id, class_id, user_id, role } = place;
   const held = memberships.all({ user_id, school_id });
   const known = held.find((other) => other.class_id === class_id);
@@ -38,20 +38,29 @@ export function takePlace(
     const created_at = known ? known.created_at : now();
     const id = known?.id ?? randomUUID();
     const taken = memberships.put({ id, ...place, status, created_at });
+    if (role === 'alumni') {
+      // Who has left school learns in none of its classes.
+      for (const learnt of held.filter(isPupil)) endPlace(platform, actor, learnt);
+      leaveRooms(platform, taken);
+      forgetWays(platform, taken);
+    }
     passOn(platform, led, user_id);
-    // Who has left school learns in none of its classes.
-    const learnt = held.filter((other) => other.class_id && other.role === 'student');
-    if (role === 'alumni') for (const former of learnt) endPlace(platform, actor, former);
+    if (known?.role === 'alumni') {
+      const graduated = schoolProfiles.find({ user_id, school_id, status: 'graduated' });
+      if (graduated) schoolProfiles.change(graduated.id, { status: 'active' });
+    }
     return taken;
   });
 }
+
+const isPupil = ({ class_id, role }: Membership) => !!class_id && role === 'student';
 
 /**
  * All who leave pass here. Whoever leaves a school leaves its classes and classrooms too, and gives back what it had
  * handed to them; their account is their own from then on.
  */
 export function endPlace(platform: Platform, actor: Person, place: Membership) {
-  const { invitations, memberships, people, store } = platform;
+  const { invitations, memberships, store } = platform;
   const { school_id, class_id, user_id } = place;
   store.together(() => {
     const ended = class_id ? [place] : memberships.all({ school_id, user_id });
@@ -60,9 +69,7 @@ export function endPlace(platform: Platform, actor: Person, place: Membership) {
     memberships.delete(ended.map(({ id }) => id));
     leaveRooms(platform, place);
     passOn(platform, led, user_id);
-    for (const room of roomsOf(platform, place))
-      if (!mayEnter(platform, people.get(user_id)!, room))
-        forgetWay(platform, room.id, { owner: user_id });
+    forgetWays(platform, place);
     if (class_id) invitations.deleteAll({ class_id, user_id });
     else {
       invitations.deleteAll({ school_id, user_id });
@@ -110,10 +117,18 @@ const roomsOf = ({ classrooms }: Platform, { school_id, class_id }: Membership) 
 /** They are no longer among those who were added to the classrooms of a school, or of one class. */
 function leaveRooms(platform: Platform, place: Membership, goes = (_role: string | null) => true) {
   const { classroomMembers } = platform;
-  for (const { id: classroom_id } of roomsOf(platform, place)) {
-    const added = classroomMembers.all({ classroom_id, user_id: place.user_id });
-    classroomMembers.delete(added.filter(({ role }) => goes(role)).map(({ id }) => id));
-  }
+  const rooms = new Set(roomsOf(platform, place).map(({ id }) => id));
+  const added = classroomMembers
+    .all({ user_id: place.user_id })
+    .filter(({ classroom_id, role }) => rooms.has(classroom_id) && goes(role));
+  classroomMembers.delete(added.map(({ id }) => id));
+}
+
+/** Nothing leads them to classrooms that are closed to them now. */
+function forgetWays(platform: Platform, place: Membership) {
+  const person = platform.people.get(place.user_id)!;
+  for (const room of roomsOf(platform, place))
+    if (!mayEnter(platform, person, room)) forgetWay(platform, room.id, { owner: person.id });
 }
 
 /** The school has no power over the account any more. What it has closed, nobody else would open. */
@@ -154,4 +169,19 @@ export function resumePlaces({ memberships }: Platform, user_id: string, school_
   for (const { id } of memberships.all({ user_id, school_id, status: 'disabled' })) {
     memberships.change(id, { status: 'active' });
   }
+}
+
+/** In earlier releases graduates stayed pupils, in their classes. */
+export function moveGraduates(platform: Platform) {
+  const { memberships, schoolProfiles, store } = platform;
+  store.together(() => {
+    for (const { user_id, school_id } of schoolProfiles.all({ status: 'graduated' })) {
+      const held = memberships.all({ user_id, school_id });
+      const general = held.find(({ class_id, role }) => !class_id && role === 'student');
+      if (!general) continue;
+      memberships.change(general.id, { role: 'alumni' });
+      memberships.delete(held.filter(isPupil).map(({ id }) => id));
+      leaveRooms(platform, general);
+    }
+  });
 }
