@@ -53,8 +53,8 @@ it.each([
 
 it('a pattern that never ends holds nobody up', () => {
   const text = `${'a'.repeat(40)}!`;
-  expect(without({ word: '(a+)+$', match_type: 'regex' }, text, '*')).toBe(text);
-  expect(without({ word: 'C++', match_type: 'contains' }, '学 c++ 吗', '*')).toBe('学 * 吗');
+  expect(without({ word: '(a+)+$', match_type: 'regex' }, [text], '*')).toEqual([text]);
+  expect(without({ word: 'C++', match_type: 'contains' }, ['学 c++ 吗'], '*')).toEqual(['学 * 吗']);
 });
 
 it('a student hears why a question is not answered, and the school hears of it', async () => {

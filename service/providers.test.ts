@@ -110,6 +110,47 @@ test('what a chat is told before it begins reaches the model, and is no paramete
   expect(body).not.toHaveProperty('system');
 });
 
+test("a school's words hold for earlier questions, for what is being typed and for merged answers", async () => {
+  await connect(KEY);
+  const { sensitiveWords } = service.platform;
+  const kind = { school_id: 'yunshan', class_id: null, category: '', level: 1, replacement: '*' };
+  for (const [word, action, match_type] of [
+    ['代写', 'block', 'prefix'],
+    ['王老师', 'mask', 'contains'],
+    ['1\\d{10}', 'mask', 'regex'],
+  ] as const)
+    sensitiveWords.put({
+      id: word,
+      word,
+      action,
+      match_type,
+      ...kind,
+      is_active: true,
+      created_at: 1,
+    });
+  const told = () => JSON.stringify(received.at(-1)!.body.messages);
+
+  const messages = ['代写作文', '王老师的电话是 13800138000', '请回答上面的问题'].map(
+    (content) => ({
+      role: 'user',
+      content,
+    }),
+  );
+  await student.read('POST', CHAT, { ...ask, messages });
+  for (const text of ['*作文', '*的电话是 *', '请回答上面的问题'])
+    expect(told()).toContain(`"${text}"`);
+
+  const prompt = '王老师说';
+  await student.read('POST', '/jobs/auto/completions', { model: ask.model, prompt });
+  expect(told()).toContain('*说"');
+  const merge = (question: string) =>
+    student.send('POST', '/jobs/moa/completions', { ...ask, prompt: question, responses: ['对'] });
+  await (await merge(prompt)).text();
+  expect(told()).toContain('Question: *说');
+  expect((await merge('代写作文')).status).toBe(403);
+  sensitiveWords.deleteAll();
+});
+
 test('an assistant asks with its instructions, its parameters and what it knows', async () => {
   await connect(KEY);
   const teacher = service.as(await service.signIn('teacher'));

@@ -13,12 +13,12 @@ export async function* mergeQuestion(
   question: Question,
   signal: AbortSignal,
 ): AsyncGenerator<AnswerPiece> {
-  const { prompt, responses } = question.body;
+  const { responses } = question.body;
   const answers = (Array.isArray(responses) ? responses : []).map(textOf).filter(Boolean);
   if (!answersAtHome(platform, question.person, question.model)) {
     const text = `Several models answered this question. Write the one best answer out of theirs, in the question's language, without mentioning them.
 
-Question: ${textOf(prompt)}
+Question: ${question.text}
 
 ${answers.map((answer, index) => `Answer ${index + 1}:\n${answer}`).join('\n\n')}`;
     const messages = [{ role: 'user', content: text, images: [] }];
@@ -28,7 +28,7 @@ ${answers.map((answer, index) => `Answer ${index + 1}:\n${answer}`).join('\n\n')
 
   const paragraphs = [...new Set(answers.flatMap((answer) => answer.split(/\n{2,}/)))];
   const merged =
-    (languageOf(textOf(prompt)) === 'zh'
+    (languageOf(question.text) === 'zh'
       ? `把 ${answers.length} 个回答合在一起，去掉重复的部分：\n\n`
       : `Here are ${answers.length} answers in one, without what they repeat:\n\n`) +
     paragraphs.join('\n\n');

@@ -6,6 +6,7 @@ import { mergeQuestion } from '../answers/merging.ts';
 import { readQuestion } from '../answers/question.ts';
 import { active, administrator, bodyOf, textOf, type Visit } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
+import { coverSaid, obeySchool } from '../school/aiAccess.ts';
 
 /** Running answers, and the small jobs around them. */
 export function jobs(platform: Platform) {
@@ -30,13 +31,16 @@ export function jobs(platform: Platform) {
 
     .post('/title/completions', async (c) => {
       const question = readQuestion(c.var.person, c.var.token, await bodyOf(c));
+      coverSaid(platform, question.person, question.messages);
       const { title } = await afterthoughtsOf(platform, question, '');
       return c.json(completion(JSON.stringify({ title })));
     })
     .post('/auto/completions', async (c) => {
       const body = await bodyOf(c);
       const question = readQuestion(c.var.person, c.var.token, body);
-      const typed = textOf(body.prompt);
+      const written = { content: textOf(body.prompt) };
+      coverSaid(platform, question.person, [written]);
+      const typed = written.content;
       const longest = Number(settings.read('tasks').AUTOCOMPLETE_GENERATION_INPUT_MAX_LENGTH);
       if (longest >= 0 && typed.length > longest) return c.json(completion('{"text": ""}'));
       const text = answersAtHome(platform, question.person, question.model)
@@ -53,7 +57,10 @@ export function jobs(platform: Platform) {
       return c.json(completion(JSON.stringify({ text })));
     })
     .post('/moa/completions', async (c) => {
-      const question = readQuestion(c.var.person, c.var.token, await bodyOf(c));
+      const body = await bodyOf(c);
+      const messages = [{ role: 'user', content: body.prompt }];
+      const question = readQuestion(c.var.person, c.var.token, { ...body, messages });
+      obeySchool(c, platform, question);
       return streamAnswer(c, (signal) => mergeQuestion(platform, question, signal));
     });
 }

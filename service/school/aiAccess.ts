@@ -1,7 +1,11 @@
+import type { Context } from 'hono';
+import type { Message, Question } from '../answers/question.ts';
+import { refuse } from '../base/http.ts';
 import { placesOf } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';
 import { hoursIn, type Opening, openingOf } from './hours.ts';
+import { cover, screen } from './safety.ts';
 
 /** What a status of the school's record forbids, and what the person reads then. */
 const REFUSALS: Record<string, [string, string]> = {
@@ -85,4 +89,38 @@ export function refusalOf(platform: Platform, person: Person): AiRefusal | null 
     }
   }
   return null;
+}
+
+/** A student's school says when to ask, and what not. */
+export function obeySchool(c: Context, platform: Platform, question: Question) {
+  const { person, messages } = question;
+  const refusal = refusalOf(platform, person);
+  if (refusal) refuse(c, 403, ...refusal.text);
+  const said = messages.filter(({ role }) => role === 'user');
+  const asked = said.pop();
+  if (!asked) return;
+  for (const { school_id, class_ids } of studentPlaces(platform, person)) {
+    const place = { school_id, class_ids, student_user_id: person.id };
+    const text = screen(platform, place, asked.content);
+    if (text === null) {
+      return refuse(
+        c,
+        403,
+        '这段话里有学校不允许发送的内容，请修改后再发。',
+        'Your school does not allow part of this message. Change it and send it again.',
+      );
+    }
+    asked.content = question.text = text;
+  }
+  // A question that was refused stands in the chat, and comes along with the next one.
+  coverSaid(platform, person, said);
+}
+
+/** Covers what a student has said where their schools don't let it out. */
+export function coverSaid(platform: Platform, person: Person, said: Pick<Message, 'content'>[]) {
+  const texts = studentPlaces(platform, person).reduce(
+    (left, place) => cover(platform, place, left),
+    said.map(({ content }) => content),
+  );
+  for (const [index, message] of said.entries()) message.content = texts[index];
 }

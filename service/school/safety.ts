@@ -18,23 +18,31 @@ const PATTERNS: Record<SensitiveWord['match_type'], (word: string) => string> = 
   regex: (word) => word,
 };
 
-const replace = new Script('text.replace(new RegExp(pattern, "giu"), () => replacement)');
+const replace = new Script(
+  'texts.map((text) => text.replace(new RegExp(pattern, "giu"), () => replacement))',
+);
 
-/** The text with something else in the place of the word. A pattern that takes too long finds nothing. */
-export function without({ word, match_type }: Wanted, text: string, replacement: string): string {
+/** The texts with something else in the place of the word. A pattern that takes too long finds nothing. */
+export function without({ word, match_type }: Wanted, texts: string[], replacement: string) {
   const pattern = PATTERNS[match_type](word);
   // Only patterns of people's own need a watch, which takes a hundred times as long as the text.
-  if (match_type !== 'regex') return text.replace(new RegExp(pattern, 'giu'), () => replacement);
+  if (match_type !== 'regex') {
+    const found = new RegExp(pattern, 'giu');
+    return texts.map((text) => text.replace(found, () => replacement));
+  }
   try {
-    const result: unknown = replace.runInNewContext(
-      { text, pattern, replacement },
+    const result: string[] = replace.runInNewContext(
+      { texts, pattern, replacement },
       { timeout: MOST_TIME },
     );
-    return String(result);
+    return result.map(String);
   } catch {
-    return text;
+    return texts;
   }
 }
+
+const covered = (words: SensitiveWord[], texts: string[]) =>
+  words.reduce((left, word) => without(word, left, word.replacement), texts);
 
 export function isPattern(word: string) {
   try {
@@ -50,22 +58,31 @@ interface Place {
   student_user_id: string | null;
 }
 
+type Reach = Pick<Place, 'school_id' | 'class_ids'>;
+
+const wordsFor = ({ sensitiveWords }: Platform, { school_id, class_ids }: Reach) =>
+  sensitiveWords
+    .all({ school_id, is_active: true })
+    .filter(({ class_id }) => !class_id || class_ids.includes(class_id));
+
+/** What goes along with a question, such as earlier ones, as the school lets it out. */
+export const cover = (platform: Platform, place: Reach, texts: string[]) =>
+  covered(
+    wordsFor(platform, place).filter(({ action }) => action !== 'alert'),
+    texts,
+  );
+
 /**
  * Holds a text against the school's words, and puts on record what was found. Gives the text as it may be
  * sent on; null when it may not.
  */
 export function screen(platform: Platform, place: Place, text: string): string | null {
-  const { auditEntries, safetyAlerts, sensitiveWords, store } = platform;
+  const { auditEntries, safetyAlerts, store } = platform;
   const { school_id, class_ids, student_user_id } = place;
-  const found = sensitiveWords
-    .all({ school_id, is_active: true })
-    .filter(({ class_id }) => !class_id || class_ids.includes(class_id))
-    .filter((word) => without(word, text, '\0') !== text);
+  const found = wordsFor(platform, place).filter((word) => without(word, [text], '\0')[0] !== text);
   if (!found.length) return text;
 
-  const redacted_text = found
-    .reduce((left, word) => without(word, left, word.replacement), text)
-    .slice(0, KEPT_TEXT);
+  const redacted_text = covered(found, [text])[0].slice(0, KEPT_TEXT);
   const about = { school_id, class_id: class_ids.at(0) ?? null, student_user_id };
   store.together(() => {
     for (const { word, category, level, action } of found) {
@@ -78,7 +95,6 @@ export function screen(platform: Platform, place: Place, text: string): string |
     }
   });
   if (found.some(({ action }) => action === 'block')) return null;
-  return found
-    .filter(({ action }) => action === 'mask')
-    .reduce((left, word) => without(word, left, word.replacement), text);
+  const masked = found.filter(({ action }) => action === 'mask');
+  return covered(masked, [text])[0];
 }
