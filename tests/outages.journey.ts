@@ -95,3 +95,21 @@ test('a page that the line kept back comes by itself once there is one again', a
   await context.setOffline(false);
   await expect(page.getByText('拍下作业或试卷')).toBeVisible();
 });
+
+test('a page that outlives a release says that it has to be loaded anew', async ({ page }) => {
+  await page.goto('/projects');
+  const create = page.getByRole('button', { name: '创建项目' }).first();
+  await expect(create).toBeEnabled();
+  // Messages can be shown.
+  await expect(page.getByRole('region', { name: /^通知/ })).toBeAttached();
+  await page.route('**/version.json', (route) => route.fulfill({ json: { version: 'next' } }));
+  await page.route('**/immutable/**', (route) => route.fulfill({ status: 404 }));
+  await create.click();
+  const notice = page.getByRole('listitem').filter({ hasText: 'Tarnis 更新了' });
+  await expect(notice).toBeVisible();
+  await page.unroute('**/immutable/**');
+  await notice.getByRole('button', { name: '刷新' }).click();
+  await expect(notice).toBeHidden();
+  await create.click();
+  await expect(page.getByRole('dialog')).toBeVisible();
+});
