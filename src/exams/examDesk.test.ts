@@ -114,8 +114,11 @@ test('what a teacher does is done to the exam on screen, and a correction waits 
   expect(authoring.corrections.q1.form.question).toBe('Why not?');
 
   void desk.openExam(other);
-  void desk.delete();
+  vi.mocked(listExams).mockResolvedValue([]);
+  await desk.delete();
   expect(deleteExam).toHaveBeenCalledWith('e');
+  // Nobody is asked about words that no exam has any more.
+  expect(authoring.hasUnsaved).toBe(false);
 });
 
 test.each([

@@ -82,12 +82,14 @@ export class ExamAuthoring {
   corrections = $state<Record<string, Correction>>({});
 
   /** Questions that no exam has yet, material for them and corrections that aren't saved would be lost. */
-  readonly hasUnsaved = $derived(
-    this.generator.text.trim() !== '' ||
+  readonly hasUnsaved = $derived.by(
+    () =>
+      this.generator.text.trim() !== '' ||
       this.paper.questions.length > 0 ||
       this.draft.question.trim() !== '' ||
-      Object.values(this.corrections).some(isChanged),
+      Object.values(this.corrections).some((one) => this.#hasExam(one) && isChanged(one)),
   );
+  readonly #hasExam = ({ examId }: Correction) => this.#desk.exams.some(({ id }) => id === examId);
 
   readonly #desk: ExamDesk;
   readonly #shown = { publishing: '', policy: '' };
@@ -113,13 +115,9 @@ export class ExamAuthoring {
       this.publishing = publishFormState(exam, this.publishing.classroom);
     }
     // Nobody can save the correction of a question that is gone.
-    for (const [id, { examId }] of Object.entries(this.corrections)) {
-      const isThere =
-        examId === exam.id
-          ? questions.some((question) => question.id === id)
-          : this.#desk.exams.some((known) => known.id === examId);
-      if (!isThere) delete this.corrections[id];
-    }
+    for (const [id, { examId }] of Object.entries(this.corrections))
+      if (examId === exam.id && !questions.some((question) => question.id === id))
+        delete this.corrections[id];
   }
 
   /** What was typed and is stored nowhere. */
