@@ -124,9 +124,10 @@ export class LiveChat extends StoredChat {
     this.composer.flushDraft();
     this.merge?.abort();
     for (const run of this.runs.all) if (run.abort) this.#end(run, 'stopped');
-    // Of a temporary chat nothing is kept.
+    // Of a temporary chat nothing is kept, and one that has begun is no new one.
     const { isKept, isUploading } = this.composer;
-    if (!this.id && isKept && isUploading) liveChats.set('', this);
+    const isNew = !this.id && !this.branch.length;
+    if (isNew && isKept && isUploading) liveChats.set('', this);
     this.retire();
   }
 
