@@ -212,21 +212,13 @@ export function exams(platform: Platform) {
         refuse(c, 400, '结束时间要晚于开始时间。', 'The end time must be after the start time.');
       }
       // A class must not be given what nobody can sit any more. What it has may end early.
-      const isOver = until > 0 && until <= now();
-      if (isOver && form.ends_at === undefined) {
+      const endsEarly = exam.status === 'published' && form.ends_at !== undefined;
+      if (until && until <= now() && !endsEarly) {
         refuse(
           c,
           409,
-          '这场考试的结束时间已经过了，请先到考试页面改时间。',
-          'The end time of this exam has passed. Set a new one on the exam page first.',
-        );
-      }
-      if (isOver && exam.status !== 'published') {
-        refuse(
-          c,
-          400,
-          '结束时间已经过了，请改成以后的时间。',
-          'The end time has passed. Choose a later one.',
+          '结束时间已经过了，请先改成以后的时间。',
+          'The end time has passed. Choose a later one first.',
         );
       }
       const minutes = Number(form.duration_minutes ?? exam.duration_minutes);
