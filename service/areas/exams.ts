@@ -52,7 +52,7 @@ import { fileMistakes } from '../learning/mistakes.ts';
 import { mine, permitted } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import type { Exam, ExamAttempt, ExamMark, ExamQuestion, ProctorEvent } from '../records.ts';
-import { mayManage } from '../school/classrooms.ts';
+import { mayManage, whileOpen } from '../school/classrooms.ts';
 import { examTask, isBlank, isPending, totalOf, withdrawExam } from '../school/classwork.ts';
 
 const SEVERITIES = ['high', 'warning', 'info'];
@@ -177,11 +177,9 @@ export function exams(platform: Platform) {
   };
   /** A class that the person may set exams for. */
   const classFor = (c: Context<Visit>, id: string) =>
-    permitted(
+    whileOpen(
       c,
-      classrooms,
-      (person, room) => !room.archived && mayManage(platform, person, room),
-      id,
+      permitted(c, classrooms, (person, room) => mayManage(platform, person, room), id),
     ).id;
   const author = (c: Context<Visit>) => {
     if (mayAuthor(platform, c.var.person)) return;

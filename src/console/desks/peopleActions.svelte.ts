@@ -152,6 +152,8 @@ export class PeopleActions {
         ...Object.fromEntries(changes.map(([name, value]) => [name, value.trim() || null])),
       });
       this.#unedited = { user_id, ...fields };
+      if (this.profileActionForm.user_id.trim() === user_id)
+        this.profileActionForm.school_class_id = fields.school_class_id;
     }, textKey('Education profile saved'));
   };
 
