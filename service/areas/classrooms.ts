@@ -212,7 +212,10 @@ export function classrooms(platform: Platform) {
       });
       if (title !== room.name)
         logClassroom(platform, c.var.person, room.id, 'classroom.rename', title);
-      if (archived === true) logClassroom(platform, c.var.person, room.id, 'classroom.archive');
+      if (changed.archived !== room.archived) {
+        const step = changed.archived ? 'classroom.archive' : 'classroom.restore';
+        logClassroom(platform, c.var.person, room.id, step);
+      }
       return c.json(describedClassroom(platform, c.var.person, changed));
     })
     .delete('/:id', (c) => {

@@ -10,6 +10,7 @@ const LOG_WORDS: Record<string, [string, string]> = {
   'classroom.create': ['创建了课堂', 'Created the classroom'],
   'classroom.rename': ['课堂改名为“{}”', 'Renamed the classroom to "{}"'],
   'classroom.archive': ['归档了课堂', 'Archived the classroom'],
+  'classroom.restore': ['恢复了课堂', 'Restored the classroom'],
   'classroom.invite_code.rotate': ['更换了邀请码', 'Replaced the invite code'],
   'exam.publish': ['发布考试“{}”', 'Published the exam "{}"'],
   'assignment.publish': ['布置作业“{}”', 'Set the homework "{}"'],
