@@ -54,6 +54,9 @@ test('a page magnified four times can be written on, read and left, also by keyb
     composer.boundingBox(),
   ]);
   expect(field!.y - bar!.y - bar!.height).toBeGreaterThan(48);
+  // Nothing moves away from under a press that takes the focus.
+  await composer.blur();
+  expect((await composer.boundingBox())!.y).toBe(field!.y);
   await read('浮力和深度有关吗');
 
   await page.getByRole('link', { name: '跳到正文' }).press('Enter');
