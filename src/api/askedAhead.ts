@@ -4,19 +4,34 @@ declare global {
     tarnisAsked?: {
       authorization?: string;
       answers: Record<string, Promise<Response> | undefined>;
+      /** Asks what the page at this path shows before all else. */
+      ask: (path: string) => void;
     };
   }
 }
 
-/** After so many milliseconds the page has been there for a while, and asks for what is new. */
-const LONGEST_START = 20_000;
+/** Until then answers serve. Later the page has been there for a while, and asks for what is new. */
+let servesUntil = 20_000;
 
-/** The answer to a question that the start-up page has asked already. It serves once, and the same person. */
+/** Asks what the next page shows first, while the last one gives way. */
+export function askForPage(path: string) {
+  const asked = globalThis.window?.tarnisAsked;
+  if (!asked) return;
+  if (performance.now() > servesUntil) asked.answers = {};
+  servesUntil = Math.max(servesUntil, performance.now() + 3000);
+  try {
+    asked.ask(path);
+  } catch {
+    // The page asks for itself.
+  }
+}
+
+/** The answer to a question that has been asked already. It serves once, and the same person. */
 export function takeAnswer(address: string, authorization?: string): Promise<Response> | undefined {
   const asked = globalThis.window?.tarnisAsked;
   const answer = asked?.answers[address];
   if (!answer || asked.authorization !== authorization) return undefined;
-  if (performance.now() > LONGEST_START) return undefined;
+  if (performance.now() > servesUntil) return undefined;
   asked.answers[address] = undefined;
   return answer;
 }

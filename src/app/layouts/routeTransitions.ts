@@ -1,4 +1,5 @@
 import { beforeNavigate, onNavigate } from '$app/navigation';
+import { askForPage } from '#api/askedAhead.ts';
 import { flushDeferredCommits } from '#app/deferredCommits.ts';
 import { isTextField } from '#app/keyboardCore.ts';
 import {
@@ -24,6 +25,7 @@ export function followNavigation() {
   });
 
   onNavigate(({ from, to, type, shallow, complete }) => {
+    if (to && !shallow && to.url.pathname !== from?.url.pathname) askForPage(to.url.pathname);
     // The picture of the changing page would lie over an open dialog.
     if (!to || shallow || !canUseViewTransitions() || hasOpenModal()) return;
     const source = from?.url.pathname ?? location.pathname;
