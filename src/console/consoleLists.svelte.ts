@@ -12,7 +12,6 @@ import {
   type EducationListPage,
   type EducationState,
 } from '#api/education.ts';
-import { isGone } from '#api/failure.ts';
 import { Answer } from '#base/answer.svelte.ts';
 import { textKey } from '#base/textKey.ts';
 import { PageActions } from '#components/common/pageActions.svelte.ts';
@@ -69,6 +68,7 @@ export class ConsoleLists {
 
   constructor(educationState: () => EducationState | null) {
     this.#educationState = educationState;
+    this.actions.onGone = () => this.loadConsoleLists();
   }
 
   get #school() {
@@ -128,24 +128,17 @@ export class ConsoleLists {
     if (credential.password) this.lastCreatedCredential = credential;
   }
 
-  /**
-   * Does something, tells how it went, and reads the lists again. After a failure all stays as it was, unless
-   * a colleague has deleted what it was about.
-   */
+  /** Does something, tells how it went, and reads the lists again. After a failure all stays as it was. */
   runConsoleAction = async (action: () => Promise<unknown>, success: string) => {
-    let isOutdated = false;
     const isDone = await this.actions.run(
       'console',
       async () => {
-        await action().catch((failure) => {
-          isOutdated = isGone(failure);
-          throw failure;
-        });
+        await action();
         return success;
       },
       textKey('Education operation failed'),
     );
-    if (isDone || isOutdated) await this.loadConsoleLists();
+    if (isDone) await this.loadConsoleLists();
   };
 }
 

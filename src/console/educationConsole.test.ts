@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import * as education from '#api/education.ts';
+import { Failure } from '#api/failure.ts';
 import { nextEducationDesk } from '#console/desks.ts';
 import { EducationConsoleState } from '#console/educationConsole.svelte.ts';
 
@@ -109,4 +110,16 @@ test.each([
   ['safety', 'a', undefined],
 ] as const)('from %s %s leads to %s', (from, key, to) => {
   expect(nextEducationDesk(from, key)).toBe(to);
+});
+
+test('what a colleague has deleted leaves the lists of whoever tries to change it', async () => {
+  vi.mocked(education.updateTarnisEducationTimeRule).mockRejectedValueOnce(
+    new Failure('Gone', 404),
+  );
+  vi.mocked(education.listTarnisEducationTimeRules).mockClear();
+  desk.schedule.startEditTimeRule(rule);
+  desk.schedule.timeRuleForm.name = 'Weekends';
+  await desk.schedule.createTimeRule();
+  expect(desk.actions.error).toBe('Gone');
+  expect(education.listTarnisEducationTimeRules).toHaveBeenCalledOnce();
 });

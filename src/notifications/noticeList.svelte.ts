@@ -42,6 +42,7 @@ export class NoticeList<T extends Notice> {
   constructor(source: Source<T>) {
     this.#source = source;
     this.known = new Answer(source.list);
+    this.actions.onGone = () => this.#refresh();
   }
 
   get unread() {

@@ -78,6 +78,7 @@ export class SchoolMembers {
 
   constructor(workspace: SchoolWorkspace) {
     this.#workspace = workspace;
+    this.actions.onGone = () => workspace.load();
   }
 
   #ofSchool<Value>(value: Value) {

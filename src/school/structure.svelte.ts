@@ -84,6 +84,7 @@ export class SchoolStructure {
 
   constructor(workspace: SchoolWorkspace) {
     this.#workspace = workspace;
+    this.actions.onGone = () => workspace.load();
   }
 
   /** What is chosen for a new grade or class. Another school has other campuses and grades. */

@@ -30,6 +30,13 @@ export class ClassroomDesk {
 
   constructor(id: string) {
     this.id = id;
+    this.actions.onGone = async () => {
+      // Whoever is out of the whole classroom keeps what they have typed before them.
+      const workspace = await getClassroom(id).catch(() => undefined);
+      if (!workspace) return;
+      this.answer.value = workspace;
+      this.workspaceRevision += 1;
+    };
   }
 
   refresh = async () => {

@@ -1,5 +1,6 @@
 import { SvelteSet } from 'svelte/reactivity';
 import { toErrorMessage } from '#api/errorText.ts';
+import { isGone } from '#api/failure.ts';
 import { textKey } from '#base/textKey.ts';
 
 /**
@@ -9,6 +10,8 @@ import { textKey } from '#base/textKey.ts';
 export class PageActions {
   error = $state('');
   message = $state('');
+  /** Called when somebody else has deleted what an action was about, so that the page can read it again. */
+  onGone: () => unknown = () => {};
   readonly #running = new SvelteSet<string>();
 
   isRunning = (name: string) => this.#running.has(name);
@@ -35,6 +38,7 @@ export class PageActions {
       return true;
     } catch (failure) {
       this.fail(failure, fallback);
+      if (isGone(failure)) void this.onGone();
       return false;
     } finally {
       this.#running.delete(name);
