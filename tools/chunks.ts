@@ -1,6 +1,7 @@
 import { globSync } from 'node:fs';
-import { dirname, resolve } from 'node:path';
+import { dirname, posix, resolve } from 'node:path';
 import type { Plugin, Rolldown } from 'vite';
+import { PASSED_ON } from '../src/app/startup/builtFiles.ts';
 
 /**
  * What is needed together travels together: one file for each stage of a visit. A stage begins with these
@@ -16,7 +17,7 @@ const STAGES = {
     '\0rolldown/runtime.js',
   ],
   /** On every page. */
-  root: ['src/routes/+layout.svelte', 'src/routes/+error.svelte'],
+  root: ['src/routes/+layout.svelte', 'src/routes/+layout.ts', 'src/routes/+error.svelte'],
   access: ['src/routes/access/+page.svelte'],
   toast: ['src/components/common/ToastHost.svelte'],
   /** Around every page of a signed-in person. */
@@ -90,6 +91,31 @@ function largestParts(modules: Rolldown.OutputChunk['modules']) {
   }
   const largest = [...sizes].toSorted(([, one], [, other]) => other - one).slice(0, 12);
   return largest.map(([part, size]) => `${part} ${size.toFixed(0)}`).join(', ');
+}
+
+/** `import("../nodes/2.js")`, where that file only passes on what `../chunks/frame.js` has, asks for the latter at once. */
+function skipPassedOn(bundle: Rolldown.OutputBundle) {
+  const chunks = Object.values(bundle).filter((file) => file.type === 'chunk');
+  const passing = new Map<string, { from: string; names: string }>();
+  for (const { fileName, code } of chunks) {
+    const [, names, from] = PASSED_ON.exec(code) ?? [];
+    if (names)
+      passing.set(fileName, {
+        from: posix.join(posix.dirname(fileName), from),
+        names: names.replace(
+          /(\w+|\$[\w$]*)( as (\w+))?/g,
+          (_, own, _as, name) => `${name ?? own}:file.${own}`,
+        ),
+      });
+  }
+  for (const chunk of chunks)
+    chunk.code = chunk.code.replace(/\bimport\(([`"'])([^`"']+)\1\)/g, (whole, _quote, file) => {
+      const folder = posix.dirname(chunk.fileName);
+      const found = passing.get(posix.join(folder, file));
+      if (!found) return whole;
+      const path = posix.relative(folder, found.from);
+      return `import("${path.startsWith('.') ? path : `./${path}`}").then(file=>({${found.names}}))`;
+    });
 }
 
 /** Packages that no stage names are split by what is used of them, not by what they import. */
@@ -169,18 +195,24 @@ export function chunks(): Plugin {
       name === 'client'
         ? { build: { rolldownOptions: { output: { codeSplitting: { groups } } } } }
         : undefined,
-    generateBundle(_options, bundle) {
-      // In the words of former years everything is longer.
-      if (process.env.TARNIS_FORMER) return;
-      for (const file of Object.values(bundle)) {
-        const largest = file.type === 'chunk' && LARGEST[file.name];
-        if (!largest || file.code.length < largest * 1000) continue;
-        const size = (file.code.length / 1000).toFixed(0);
-        this.warn(
-          `Many pages wait for "${file.name}", which has grown to ${size} kB (at most ${largest}). ` +
-            `What they don't show at once loads with import(). In it: ${largestParts(file.modules)}.`,
-        );
-      }
+    generateBundle: {
+      // The bundler then notes what each import needs.
+      order: 'pre',
+      handler(_options, bundle) {
+        if (this.environment.name !== 'client') return;
+        skipPassedOn(bundle);
+        // In the words of former years everything is longer.
+        if (process.env.TARNIS_FORMER) return;
+        for (const file of Object.values(bundle)) {
+          const largest = file.type === 'chunk' && LARGEST[file.name];
+          if (!largest || file.code.length < largest * 1000) continue;
+          const size = (file.code.length / 1000).toFixed(0);
+          this.warn(
+            `Many pages wait for "${file.name}", which has grown to ${size} kB (at most ${largest}). ` +
+              `What they don't show at once loads with import(). In it: ${largestParts(file.modules)}.`,
+          );
+        }
+      },
     },
   };
 }

@@ -4,8 +4,12 @@ import { existsSync, readFileSync } from 'node:fs';
 export const isFormer = Boolean(process.env.TARNIS_FORMER);
 
 /** What the build has written. */
-const MANIFEST = `.svelte-kit/${isFormer ? 'former/' : ''}output/client/.vite/manifest.json`;
+const OUTPUT = `.svelte-kit/${isFormer ? 'former/' : ''}output/client/`;
+const MANIFEST = `${OUTPUT}.vite/manifest.json`;
 const FOLDER = `_tarnis/${isFormer ? 'former/' : ''}immutable/`;
+
+/** A file that only passes on what another one has. Nobody loads it: see `tools/chunks.ts`. */
+export const PASSED_ON = /^export\s*\{([^}]+)\}\s*from\s*["'`]([^"'`]+)["'`];?\s*$/;
 
 interface BuiltFile {
   file: string;
@@ -21,7 +25,9 @@ type Built = Record<string, BuiltFile>;
 function neededBy(keys: string[], built: Built) {
   const needed = new Set(keys);
   for (const key of needed) for (const next of built[key].imports ?? []) needed.add(next);
-  const files = [...needed].map((key) => built[key]);
+  const files = [...needed]
+    .map((key) => built[key])
+    .filter(({ file }) => !PASSED_ON.test(readFileSync(OUTPUT + file, 'utf8')));
   return new Set([...files.map(({ file }) => file), ...files.flatMap(({ css = [] }) => css)]);
 }
 
