@@ -6,9 +6,9 @@ import Markdown from '#content/Markdown.svelte';
 test('a text can be read before its formulas are laid out, and words alone look as in the view', async () => {
   const screen = await render(LazyMarkdown, {
     id: 'a',
-    content: '**解**：$x^2$ 是 4。\n\n所以有两个根。',
+    content: '**解**：$x^2$ 是 4。\n\n所以有两个根。\n一正一负。',
   });
-  expect(screen.container.textContent).toMatch(/解：.*是 4。\s*所以有两个根。/);
+  expect(screen.container.innerText).toMatch(/解：.*是 4。\s*所以有两个根。\n一正一负。/);
   await expect.poll(() => screen.container.querySelector('strong')).not.toBeNull();
 
   const words = {
