@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { startService } from './testService.ts';
 
 const service = await startService();
@@ -46,4 +46,41 @@ it('a parent hears whom they are linked to in the language that they read now', 
     '已关联孩子：李子墨',
     '李子墨 is now linked to your account',
   ]);
+});
+
+it('reminds of due mistakes once a day, and no longer once they are reviewed', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2027-03-01T20:00+08:00') });
+  try {
+    const reader = service.as({
+      authorization: `Bearer ${await service.signIn('newcomer')}`,
+      'accept-language': 'zh-CN',
+    });
+    const { id } = await reader.read<{ id: string }>('POST', '/corrections/', { name: '数学' });
+    const items = `/corrections/${id}/items`;
+    const item = await reader.read<{ id: string }>('POST', items, { data: { question: '1 + 1' } });
+    const rate = (result: string) =>
+      reader.read('POST', `/learning/wrongbook/${id}/item/${item.id}/review`, { result });
+    const reminders = async () => {
+      const { items } = await reader.read<{
+        items: { category: string; title: string; read_at: number | null }[];
+      }>('GET', '/engagement/notifications');
+      return items
+        .filter(({ category }) => category === 'review_due')
+        .map(({ title, read_at }) => [title, !read_at]);
+    };
+    const later = (hours: number) => vi.setSystemTime(Date.now() + hours * 3_600_000);
+
+    await rate('good');
+    expect(await reminders()).toEqual([]);
+    later(23);
+    expect(await reminders()).toEqual([['有 1 道错题到了复习时间', true]]);
+    await rate('again');
+    expect(await reminders()).toEqual([]);
+    later(1);
+    expect(await reminders()).toEqual([['有 1 道错题到了复习时间', false]]);
+    later(24);
+    expect(await reminders()).toEqual([['有 1 道错题到了复习时间', true]]);
+  } finally {
+    vi.useRealTimers();
+  }
 });

@@ -1,9 +1,12 @@
 import { type Context, Hono } from 'hono';
 import { active, bodyOf, now, speaksChinese, textOf, type Visit } from '../base/http.ts';
+import { isDue, todayBegan } from '../learning/spacing.ts';
 import { mine } from '../people/access.ts';
 import { nameOf } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
-import type { Notice } from '../records.ts';
+import type { Notice, Person } from '../records.ts';
+import { notify } from '../school/classwork.ts';
+import { zoneOf } from '../school/hours.ts';
 import { decline, invitationsOf, wordsOf } from '../school/invitations.ts';
 
 const SOURCES = ['learning', 'engagement', 'community'] as const;
@@ -90,8 +93,12 @@ function noticesOf(c: Context<Visit>, platform: Platform, source: Notice['source
   const { person } = c.var;
   // They may have come before the account was there.
   if (source === 'learning') invitationsOf(platform, person);
+  const due = source === 'engagement' ? remindOfReviews(platform, person) : 0;
   const isChinese = speaksChinese(c);
-  return notices.all({ owner: person.id, source }, { latest: 'created_at' }).map((notice) => {
+  const list = notices.all({ owner: person.id, source }, { latest: 'created_at' });
+  return list.flatMap((notice) => {
+    if (notice.category === 'review_due')
+      return due ? { ...notice, ...dueWords(due, isChinese) } : [];
     const invitation = invitations.get(notice.invitation_id ?? '');
     if (invitation) return { ...notice, ...wordsOf(platform, invitation, isChinese) };
     if (notice.category === 'marked') return { ...notice, ...markedWords(notice, isChinese) };
@@ -102,6 +109,35 @@ function noticesOf(c: Context<Visit>, platform: Platform, source: Notice['source
     return { ...notice, title };
   });
 }
+
+/** Once a day, for as long as mistakes wait for their review. Tells how many do. */
+function remindOfReviews(platform: Platform, person: Person) {
+  const { mistakes, notices } = platform;
+  const id = `review-${person.id}`;
+  const due = mistakes.all({ owner: person.id }).filter((mistake) => isDue(mistake)).length;
+  const told = notices.get(id);
+  const isNew = !told || told.created_at < todayBegan(zoneOf(person));
+  if (due && isNew)
+    notify(platform, [person.id], {
+      id,
+      source: 'engagement',
+      category: 'review_due',
+      title: '',
+      text: '',
+      link: '/wrongbook',
+    });
+  // What is done needs no reading, and a card that comes back in ten minutes no second reminder.
+  if (!due && told && isUnread(told)) notices.change(id, { read_at: now() });
+  return due;
+}
+
+const dueWords = (count: number, isChinese: boolean) =>
+  isChinese
+    ? { title: `有 ${count} 道错题到了复习时间`, text: '花十分钟重做一遍，记得会更牢。' }
+    : {
+        title: count === 1 ? '1 mistake is due for review' : `${count} mistakes are due for review`,
+        text: 'Ten minutes of practice now, and they stick.',
+      };
 
 const markedWords = ({ title }: Notice, isChinese: boolean) =>
   isChinese

@@ -22,6 +22,9 @@ export const isRating = (word: unknown): word is Rating =>
 const dueOn = (from: number, days: number, zone: string) =>
   dayAfter(from - NIGHT, days, zone) + NIGHT;
 
+/** When the day began that somebody still calls today. */
+export const todayBegan = (zone: string) => dueOn(now(), 0, zone);
+
 /**
  * What was known comes back after ever longer times, and what was not within minutes. Before its day a card has
  * proved no more than the time since: whoever reviews it again the same evening sees it as soon as before.

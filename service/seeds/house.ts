@@ -79,15 +79,6 @@ export function seedHouse({ models, settings, notices }: Platform) {
     {
       owner: 'student',
       source: 'engagement',
-      category: 'review_due',
-      title: '有 10 道错题到了复习时间',
-      text: '花十分钟重做一遍，记得会更牢。',
-      link: '/wrongbook',
-      hours: 5,
-    },
-    {
-      owner: 'student',
-      source: 'engagement',
       category: 'weekly_summary',
       title: '上周你学习了 4 天',
       text: '比前一周多了 40 分钟。',
