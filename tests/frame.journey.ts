@@ -34,6 +34,19 @@ test.describe('phone', () => {
     expect(goesBack).toBe(false);
     await expect(history).toBeHidden();
   });
+
+  test('Back leads to where a page was left', async ({ page }) => {
+    await page.request.post('/tarnis/control/sign-in', { data: { person } });
+    await page.goto('/classroom/yunshan-8-3');
+    await expect(page.getByText('浮力单元测验').first()).toBeVisible();
+    const last = page.getByRole('main').getByRole('heading').last();
+    await last.scrollIntoViewIfNeeded();
+    const bar = page.getByRole('navigation', { name: '移动端主导航' });
+    await bar.getByRole('link', { name: '我的' }).click();
+    await expect(page.getByText('账号与安全')).toBeVisible();
+    await page.goBack();
+    await expect(last).toBeInViewport();
+  });
 });
 
 test('a page magnified four times can be written on, read and left, also by keyboard', async ({

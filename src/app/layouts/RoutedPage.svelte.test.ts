@@ -17,6 +17,8 @@ vi.mock('$app/navigation', () => ({
   goto: vi.fn(),
   afterNavigate: (then: () => void) => (arrived = then),
 }));
+// Nobody goes back here.
+vi.mock('#components/common/keepScroll.ts', () => ({ keepScroll() {} }));
 
 function open(path: string, id: string, params = {}, data: PageInfo = {}) {
   Object.assign(page, { url: new URL(path, location.href), route: { id }, params, data });
