@@ -73,26 +73,36 @@ async function secondVisit(browser: Browser, address: string, token?: string, te
   }
 }
 
-/** Gives the milliseconds from a tap on a tab until its page can be read, when its code is there. */
-async function changeOfTab(browser: Browser, address: string, token: string) {
+/** The tabs of a phone, each with a text of its page's first screen, and its limit beside the bare page. */
+const TABS = [
+  { name: 'the classrooms', path: '/classroom', shows: '八年级（3）班', limit: 0.8 },
+  { name: 'a wrongbook', path: '/wrongbook/7', shows: '辛亥革命', limit: 0.9 },
+  { name: 'the own page', path: '/mobile/me', shows: '账号与安全', limit: 0.8 },
+  { name: 'the start page', path: '/', shows: '今天想攻克什么？', limit: 0.8 },
+];
+
+/** Gives the milliseconds from a tap on each tab until its page can be read, when its code is there. */
+async function changesOfTab(browser: Browser, address: string, token: string) {
   const page = await openPhone(browser, token);
-  const open = (place: string) =>
-    page.evaluate((place) => {
-      const tab = document.querySelector<HTMLElement>(`.tn-mobile-tabbar a[href="${place}"]`);
-      tab?.click();
+  async function change({ path, shows }: (typeof TABS)[number]) {
+    const tab = page.locator(`.tn-mobile-tabbar a[href="${path}"]`);
+    const begin = await tab.evaluate((tab: HTMLElement) => {
+      tab.click();
       return performance.now();
-    }, place);
+    });
+    const time = (await shown(page, shows)) - begin;
+    // What the page refreshes meanwhile is another matter.
+    await page.waitForTimeout(800);
+    return time;
+  }
   try {
     await page.goto(address);
     await shown(page, PLACES[0].shows);
-    await open('/mobile/me');
-    await shown(page, '账号与安全');
-    await open('/');
-    await shown(page, PLACES[0].shows);
-    await page.waitForLoadState('networkidle');
+    for (const tab of TABS) await change(tab);
     await slowDown(page);
-    const begin = await open('/mobile/me');
-    return (await shown(page, '账号与安全')) - begin;
+    const times: number[] = [];
+    for (const tab of TABS) times.push(await change(tab));
+    return times;
   } finally {
     await page.context().close();
   }
@@ -127,16 +137,18 @@ export async function* returnFigures(browser: Browser): AsyncGenerator<Figure> {
         limit: 1,
       };
     }
-    const changes: number[] = [];
+    const changes: number[][] = TABS.map(() => []);
     for (let run = 0; run < RUNS; run++) {
       const bare = await secondVisit(browser, bareAddress);
-      changes.push((await changeOfTab(browser, address, token)) / bare.time);
+      const times = await changesOfTab(browser, address, token);
+      for (const [place, time] of times.entries()) changes[place].push(time / bare.time);
     }
-    yield {
-      name: 'from one tab to another, beside opening a bare page',
-      ratio: median(changes),
-      limit: 0.9,
-    };
+    for (const [place, { name, limit }] of TABS.entries())
+      yield {
+        name: `from another tab to ${name}, beside opening a bare page`,
+        ratio: median(changes[place]),
+        limit,
+      };
   } finally {
     await bare.close();
     await close();
