@@ -64,6 +64,8 @@ async function secondVisit(browser: Browser, address: string, token?: string, te
     await page.goto(address);
     await shown(page, text);
     await page.waitForLoadState('networkidle');
+    // What it costs to leave a page is no part of opening one.
+    await page.goto('about:blank');
     await slowDown(page);
     const code = requestsOf(page, ['document', 'script', 'stylesheet']);
     await page.goto(address, { waitUntil: 'commit' });
