@@ -27,7 +27,7 @@ const PLACES: Place[] = [
     limit: 2.8,
     files: 25,
   },
-  { name: 'the community', path: '/community', shows: 'Today I learned', limit: 2.8, files: 26 },
+  { name: 'the community', path: '/community', shows: 'Today I learned', limit: 2.8, files: 25 },
   { name: 'the exams', path: '/exam', shows: '浮力单元测验', limit: 2.8, files: 25 },
   { name: 'a wrongbook', path: '/wrongbook/7', shows: '辛亥革命', limit: 2.5, files: 25 },
 ];
