@@ -44,4 +44,12 @@ test('a full disk lets people read, and says so when they write; a folder has on
     507,
     expect.stringContaining('磁盘已满'),
   ]);
+
+  const { notices } = service.platform;
+  const [notice] = notices.all();
+  const fill = () => {
+    for (let id = 0; ; id++) notices.put({ ...notice, id: `filler ${id}`, owner: 'nobody' });
+  };
+  expect(fill).toThrow(/full/);
+  await student.read('GET', '/notifications/summary');
 });

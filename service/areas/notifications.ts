@@ -1,4 +1,5 @@
 import { type Context, Hono } from 'hono';
+import { noteIfRoom } from '../base/folder.ts';
 import { active, bodyOf, now, speaksChinese, textOf, type Visit } from '../base/http.ts';
 import { isDue, todayBegan } from '../learning/spacing.ts';
 import { mine } from '../people/access.ts';
@@ -117,17 +118,19 @@ function remindOfReviews(platform: Platform, person: Person) {
   const due = mistakes.all({ owner: person.id }).filter((mistake) => isDue(mistake)).length;
   const told = notices.get(id);
   const isNew = !told || told.created_at < todayBegan(zoneOf(person));
-  if (due && isNew)
-    notify(platform, [person.id], {
-      id,
-      source: 'engagement',
-      category: 'review_due',
-      title: '',
-      text: '',
-      link: '/wrongbook',
-    });
-  // What is done needs no reading, and a card that comes back in ten minutes no second reminder.
-  if (!due && told && isUnread(told)) notices.change(id, { read_at: now() });
+  noteIfRoom(() => {
+    if (due && isNew)
+      notify(platform, [person.id], {
+        id,
+        source: 'engagement',
+        category: 'review_due',
+        title: '',
+        text: '',
+        link: '/wrongbook',
+      });
+    // What is done needs no reading, and a card that comes back in ten minutes no second reminder.
+    if (!due && told && isUnread(told)) notices.change(id, { read_at: now() });
+  });
   return due;
 }
 

@@ -23,6 +23,15 @@ const FULL = 13;
 /** Whether something could not be stored for want of room. */
 export const isFullDisk = (error: unknown) => codeOf(error) === FULL || codeOf(error) === 'ENOSPC';
 
+/** Notes something by the way. On a full disk people can still read. */
+export function noteIfRoom(write: () => void) {
+  try {
+    write();
+  } catch (error) {
+    if (!isFullDisk(error)) throw error;
+  }
+}
+
 /** What SQLite or the system says is wrong. */
 function codeOf(error: unknown) {
   const { errcode, code } = (error ?? {}) as { errcode?: number; code?: string };

@@ -2,7 +2,7 @@ import type { Context, MiddlewareHandler } from 'hono';
 import { deleteCookie, getCookie, setCookie } from 'hono/cookie';
 import type { Platform } from '../platform.ts';
 import type { Person, Session } from '../records.ts';
-import { isFullDisk } from './folder.ts';
+import { noteIfRoom } from './folder.ts';
 import { isEncrypted } from './hosts.ts';
 import { now, type Visit } from './http.ts';
 import { lifetimeOf } from './lifetime.ts';
@@ -139,11 +139,8 @@ function personOfKey(c: Context, platform: Platform, token: string) {
 function touch(platform: Platform, { person, session }: { person: Person; session?: Session }) {
   const last_active_at = now();
   const isOld = (known: { last_active_at: number }) => last_active_at - known.last_active_at >= 60;
-  try {
+  noteIfRoom(() => {
     if (isOld(person)) platform.people.change(person.id, { last_active_at });
     if (session && isOld(session)) platform.sessions.change(session.id, { last_active_at });
-  } catch (error) {
-    // On a full disk people can still read.
-    if (!isFullDisk(error)) throw error;
-  }
+  });
 }
