@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout as pause } from 'node:timers/promises';
-import { isFullDisk } from '../base/folder.ts';
+import { noteIfRoom } from '../base/folder.ts';
 import { isRecord, type Json, textOf } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import { afterthoughtsOf } from './afterthoughts.ts';
@@ -171,12 +171,8 @@ export class Answers {
     const stored = storedMessage(chat, question.messageId);
     if (!chat || !stored) return;
     Object.assign(stored, message);
-    try {
-      this.#platform.chatContents.put({ id: question.chatId, chat });
-    } catch (error) {
-      // The page has the answer, and hears of the full disk when it saves the chat.
-      if (!isFullDisk(error)) throw error;
-    }
+    // The page has the answer, and hears of a full disk when it saves the chat.
+    noteIfRoom(() => this.#platform.chatContents.put({ id: question.chatId, chat }));
   }
 }
 

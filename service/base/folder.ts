@@ -24,7 +24,7 @@ const FULL = 13;
 export const isFullDisk = (error: unknown) => codeOf(error) === FULL || codeOf(error) === 'ENOSPC';
 
 /** Notes something by the way. On a full disk people can still read. */
-export function noteIfRoom(write: () => void) {
+export function noteIfRoom(write: () => unknown) {
   try {
     write();
   } catch (error) {
