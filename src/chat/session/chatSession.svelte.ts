@@ -10,7 +10,7 @@ import {
   siblingIds,
 } from '#chat/record/messageTree.ts';
 import { systemClock, type Clock } from '#chat/session/clock.ts';
-import { isDocument, withoutDuplicates } from '#chat/session/completionRequest.ts';
+import { filesOf, isDocument, withoutDuplicates } from '#chat/session/completionRequest.ts';
 import { LiveChat, type ChatView } from '#chat/session/liveChat.svelte.ts';
 import { mergeAnswers } from '#chat/session/merging.ts';
 import { rememberModels } from '#chat/session/modelChoice.ts';
@@ -66,7 +66,7 @@ export class ChatSession extends LiveChat {
     const refusal = refusalOf({
       text,
       files,
-      chatFiles: this.chatFiles,
+      chatFiles: filesOf(this.branch, this.chatFiles),
       models: this.effectiveModels.map((id) =>
         available.some((model) => model.id === id) ? id : '',
       ),

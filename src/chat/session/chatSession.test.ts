@@ -627,8 +627,10 @@ test('a merged answer grows, can be stopped, and leaves no empty block when it f
   const [{ id }] = answersOf(chat);
   await write(chat, id, 'chat:completion', { content: 'One', done: true });
 
-  void chat.mergeResponses(id, ['One', 'Two']);
+  const thought = '<details type="reasoning" done="true">\nHm\n</details>\n';
+  void chat.mergeResponses(id, [`${thought}One`, 'Two']);
   await settle();
+  expect(service.asked.at(-1)!.responses).toEqual(['\nOne', 'Two']);
   service.streams[0].send('\n', 'Both');
   await settle();
   expect(answersOf(chat)[0].merged).toEqual({ status: true, content: 'Both' });
@@ -659,10 +661,8 @@ test.each([
   [
     'You can only chat with a maximum of 3 file(s) at a time.',
     'Hi',
-    (chat: ChatSession) => {
-      chat.chatFiles = [{ type: 'file' }, { type: 'file' }];
-      chat.composer.files = [{ type: 'image', status: 'uploading' }, { type: 'image' }];
-    },
+    (chat: ChatSession) =>
+      (chat.composer.files = Array.from({ length: 4 }, () => ({ type: 'image' }))),
   ],
 ])('refuses with "%s" and changes nothing', (reason, text, prepare) => {
   config.set({ file: { max_count: 3 } } as never);
@@ -674,6 +674,22 @@ test.each([
   expect(toast.error).toHaveBeenCalledExactlyOnceWith(reason);
   expect([chat.composer.prompt, chat.composer.files]).toEqual([text, files]);
   expect(chat.history.currentId).toBeNull();
+});
+
+test('only files that still belong to the conversation count towards the limit', async () => {
+  config.set({ file: { max_count: 2 } } as never);
+  const file = (id: string) => ({ type: 'file', id });
+  const chat = newChat();
+  chat.composer.files = [file('f1'), file('f2')];
+  chat.submitPrompt('Read these');
+  await settle();
+  const [{ id }] = answersOf(chat);
+  await write(chat, id, 'chat:completion', { content: 'Done', done: true });
+
+  chat.composer.files = [file('f3')];
+  expect(chat.submitPrompt('And this')).toBe(false);
+  chat.deleteMessage(chat.branch[0].id);
+  expect(chat.submitPrompt('And this')).toBe(true);
 });
 
 test('a picture whose upload ends after it was sent is found again', async () => {

@@ -118,14 +118,19 @@ const DOCUMENT_TYPES = ['doc', 'text', 'note', 'chat', 'collection'];
 export const isDocument = (file: ComposerFile) =>
   DOCUMENT_TYPES.includes(file.type) || (file.type === 'file' && !isImageEntry(file));
 
-/** Those of the chat's files that belong to the branch being sent, and the question's own. */
+/** Those of the chat's files that belong to the messages: others went with a branch or a deleted question. */
+export function filesOf(messages: AskedMessage[], chatFiles: ComposerFile[]): ComposerFile[] {
+  const ids = new Set(messages.flatMap(({ files = [] }) => files.map(({ id }) => id)));
+  return chatFiles.filter(({ id }) => ids.has(id));
+}
+
+/** The files of the branch being sent, and the question's own. */
 export function requestFiles(
   chatFiles: ComposerFile[],
   messages: AskedMessage[],
   question: ChatMessage | undefined,
 ): ComposerFile[] | undefined {
-  const branchIds = new Set(messages.flatMap(({ files = [] }) => files.map(({ id }) => id)));
-  const ofBranch = chatFiles.filter(({ id }) => branchIds.has(id));
+  const ofBranch = filesOf(messages, chatFiles);
   const files = withoutDuplicates([...ofBranch, ...(question?.files ?? []).filter(isDocument)]);
   return files.length ? files : undefined;
 }

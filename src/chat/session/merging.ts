@@ -3,6 +3,7 @@ import { generateMoACompletion } from '#api/jobs.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import { createCloudTextStream } from '#api/streams.ts';
 import { settings } from '#app/stores.ts';
+import { cleanOutgoingContent } from '#chat/record/textPreparation.ts';
 import { failureText } from '#chat/session/answerDelivery.ts';
 import type { LiveChat } from '#chat/session/liveChat.svelte.ts';
 
@@ -30,7 +31,7 @@ export async function mergeAnswers(
       token,
       answer.model ?? '',
       prompt,
-      texts,
+      texts.map(cleanOutgoingContent),
     );
     signal.addEventListener('abort', () => controller.abort());
     if (signal.aborted) controller.abort();

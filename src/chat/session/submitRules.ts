@@ -22,7 +22,8 @@ export function refusalOf(question: Question): [key: string, values?: TextValues
   if (!models.length || models.includes('')) return ['Model not selected'];
   if (files.some(({ type, status }) => type !== 'image' && status === 'uploading'))
     return ['Oops! There are files still uploading. Please wait for the upload to complete.'];
-  if (maxFiles && files.length + chatFiles.length > maxFiles)
+  // A question without files can always be asked, however many there were before the limit came down.
+  if (maxFiles && files.length && files.length + chatFiles.length > maxFiles)
     return [
       'You can only chat with a maximum of {{maxCount}} file(s) at a time.',
       { maxCount: maxFiles },
