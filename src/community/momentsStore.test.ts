@@ -62,14 +62,29 @@ test('a visit brings what is new, and whoever reads further down keeps what is t
   (await momentsStore.readNews())!({ mayBeginAnew: false });
   expect(shown()).toEqual(['m4', 'm2', 'm1']);
 
+  // Somebody has thought better of their newest one.
+  vi.advanceTimersByTime(60_000);
+  fakeService(noNews, feed(2, 1));
+  (await momentsStore.readNews())!({ mayBeginAnew: false });
+  expect(shown()).toEqual(['m2', 'm1']);
+
   vi.advanceTimersByTime(60_000);
   fakeService(noNews, feed(9, 8));
   const take = (await momentsStore.readNews())!;
   take({ mayBeginAnew: false });
-  expect(shown()).toEqual(['m4', 'm2', 'm1']);
+  expect(shown()).toEqual(['m2', 'm1']);
   take({ mayBeginAnew: true });
   expect(shown()).toEqual(['m9', 'm8']);
   vi.useRealTimers();
+});
+
+test('who changes their name has it in the community, too', async () => {
+  user.set({ id: 'anna', name: 'Anna' } as never);
+  fakeService(bootstrap(), pageOf(), noNews);
+  await momentsStore.hydrate();
+  fakeService({ currentUser: { id: 'anna', nickname: 'Annika' } });
+  user.set({ id: 'anna', name: 'Annika' } as never);
+  await vi.waitFor(() => expect(state().currentUser.nickname).toBe('Annika'));
 });
 
 test('the next person sees nothing of the last one, not even what was still on its way', async () => {

@@ -279,7 +279,7 @@ class MomentsStore {
       // A page that begins with the cookie alone gets its token in a moment.
       if (!readSessionToken()) await sessionRestored();
       this.#takeDraft();
-      await this.#loadBootstrap();
+      await this.readPerson();
       // Outside the frame only the answer tells whose draft to look for.
       if (!this.#now.isDraftRead) this.#takeDraft();
     });
@@ -323,7 +323,8 @@ class MomentsStore {
     }
   }
 
-  async #loadBootstrap() {
+  /** Who is signed in, and whom they may know. */
+  readonly readPerson = async () => {
     const { currentUser, users = [] } = await this.#ask(getMomentsBootstrap);
     // A tab that the browser has brought back may show what its last person saw.
     const last = this.#now.currentUser.id;
@@ -337,7 +338,7 @@ class MomentsStore {
       authenticated: true,
       error: '',
     });
-  }
+  };
 
   async #loadFirstPages() {
     await Promise.all([this.loadFeed(true), this.loadNotifications(true)]);
@@ -348,7 +349,7 @@ class MomentsStore {
   readonly refresh = async () => {
     this.#set({ isRefreshing: true });
     try {
-      await this.#loadBootstrap();
+      await this.readPerson();
       await this.#loadFirstPages();
     } finally {
       this.#set({ isRefreshing: false });
@@ -414,6 +415,7 @@ class MomentsStore {
     if (this.#now.loading || Date.now() - this.#newestAt < FRESH_FOR) return;
     this.#newestAt = Date.now();
     void this.loadNotifications(true).catch(() => {});
+    const before = new Set(this.#now.moments.map(({ id }) => id));
     const page = await this.#ask((token) => getMomentsFeed(token, null));
     const { items, nextCursor = null, hasMore } = page;
     const times = items.map(timeOf);
@@ -422,8 +424,10 @@ class MomentsStore {
       const { moments, users } = this.#now;
       const joins = moments.some(({ id }) => items.some((item) => item.id === id));
       if (!joins && !mayBeginAnew) return;
-      // What the page should hold and doesn't has been deleted.
-      const others = moments.filter((one) => timeOf(one) < oldest || timeOf(one) > newest);
+      // What the page should hold and doesn't has been deleted. Something newer may have come meanwhile.
+      const others = moments.filter(
+        (one) => timeOf(one) < oldest || (timeOf(one) > newest && !before.has(one.id)),
+      );
       this.#set({
         users: mergeMomentUsers(users, authorsOf(items)),
         moments: upsert(joins ? others : [], items),
@@ -677,8 +681,13 @@ export const visibleMomentsStore = derived(momentsStore, ({ moments, feedEnd, ha
 );
 
 onSessionEnd(momentsStore.reset);
-// What this tab kept of its last visit may be somebody else's.
+let looks = '';
 user.subscribe((person) => {
+  const before = looks;
+  looks = person ? JSON.stringify([person.name, person.bio, person.profile_image_url]) : '';
   const { currentUser } = get(momentsStore);
-  if (person && currentUser.id && currentUser.id !== person.id) momentsStore.reset();
+  if (!person || !currentUser.id) return;
+  // What this tab kept of its last visit may be somebody else's.
+  if (currentUser.id !== person.id) momentsStore.reset();
+  else if (before && before !== looks) void momentsStore.readPerson().catch(() => {});
 });
