@@ -46,6 +46,22 @@ test('everybody lists their own classrooms, and only who manages one reads its c
   expect((await listOf('teacher')).find(({ id }) => id === room.id)?.invite_code).toBe('K7M4QX');
 });
 
+test('a homeroom teacher who leaves a classroom and comes back by its code teaches there again', async () => {
+  const [principal, teacher] = [as(await signIn('principal')), as(await signIn('teacher'))];
+  const meta = { school_class_id: 'yunshan-8-3' };
+  const made = await principal.read<Json>('POST', '/learning/classrooms', { name: 'Other', meta });
+  const lists = async () =>
+    (await teacher.read<Json[]>('GET', '/learning/classrooms')).some(({ id }) => id === made.id);
+  const roleNow = async () =>
+    (await teacher.read<Json>('GET', `/learning/classrooms/${made.id}`)).current_user_role;
+  expect([await lists(), await roleNow()]).toEqual([true, 'teacher']);
+  await teacher.read('POST', `/learning/classrooms/${made.id}/leave`);
+  expect([await lists(), await roleNow()]).toEqual([false, 'homeroom_teacher']);
+  await teacher.read('POST', '/learning/classrooms/join', { invite_code: made.invite_code });
+  expect([await lists(), await roleNow()]).toEqual([true, 'teacher']);
+  await principal.read('DELETE', `/learning/classrooms/${made.id}`);
+});
+
 test('of a student the teachers read what their own school keeps, and who is a parent now', async () => {
   const { parentBindings, schoolProfiles } = platform;
   const rowOf = async () => {

@@ -22,6 +22,7 @@ import { classroomLogsOf, logClassroom } from '../school/classroomLogs.ts';
 import {
   changeMember,
   classroomsOf,
+  joinByCode,
   mayEnter,
   mayManage,
   mayTeach,
@@ -30,6 +31,7 @@ import {
   removeClassroom,
   roleIn,
   roomWhere,
+  standingIn,
   studentsOf,
   whileOpen,
 } from '../school/classrooms.ts';
@@ -135,7 +137,7 @@ export function classrooms(platform: Platform) {
       platform.guesses.takeBack(guesser);
       acceptByCode(platform, c.var.person, room);
       if (!roleIn(platform, c.var.person, room)) {
-        changeMember(platform, room, c.var.person.id, { role: 'student', status: 'active' });
+        joinByCode(platform, c.var.person, room);
         logClassroom(platform, c.var.person, room.id, 'member.join', c.var.person);
       }
       return c.json(describedClassroom(platform, c.var.person, room));
@@ -191,9 +193,7 @@ export function classrooms(platform: Platform) {
           view_submissions: teaches,
         },
         can_manage: manages,
-        current_user_role:
-          roleIn(platform, person, room) ??
-          (person.role === 'admin' ? 'system_admin' : 'school_principal'),
+        current_user_role: standingIn(platform, person, room),
         audit_logs: manages ? classroomLogsOf(platform, room, speaksChinese(c)) : [],
       });
     })

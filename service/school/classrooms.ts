@@ -57,8 +57,29 @@ export function participantsOf(platform: Platform, classroom: Classroom): Partic
   });
 }
 
+/** Who comes by the code learns there; who belongs to the school class is there what they are in it. */
+export function joinByCode(platform: Platform, { id: user_id }: Person, room: Classroom) {
+  const { school_class_id: class_id } = room;
+  const place = class_id && platform.memberships.find({ class_id, user_id, status: 'active' });
+  const role = place && ROLES[place.role] ? null : 'student';
+  changeMember(platform, room, user_id, { role, status: 'active' });
+}
+
 export const roleIn = (platform: Platform, { id }: Person, classroom: Classroom) =>
   participantsOf(platform, classroom).find(({ user_id }) => user_id === id)?.role ?? null;
+
+/** What somebody is in a classroom, or why they may enter it without a part in it. */
+export function standingIn(platform: Platform, person: Person, room: Classroom): string {
+  const role = roleIn(platform, person, room);
+  if (role || person.role === 'admin') return role ?? 'system_admin';
+  const { school_id, school_class_id } = room;
+  const roles = placesOf(platform, person.id)
+    .filter((place) => place.school_id === school_id)
+    .filter(({ class_id }) => !class_id || class_id === school_class_id)
+    .map((place) => place.role);
+  if (roles.includes('principal')) return 'school_principal';
+  return roles.includes('homeroom_teacher') ? 'homeroom_teacher' : 'school_staff';
+}
 
 /** Who teaches there, and who answers for the school. Assistants help, but don't manage. */
 export const mayTeach = (platform: Platform, person: Person, classroom: Classroom) =>
@@ -102,8 +123,11 @@ export function classroomsOf(platform: Platform, person: Person): Classroom[] {
     .all({ user_id: person.id, status: 'active' })
     .map(({ classroom_id }) => classrooms.get(classroom_id));
   const linked = placesOf(platform, person.id).flatMap(({ class_id, school_id, role }) => {
-    if (class_id) return classrooms.all({ school_class_id: class_id });
-    return role === 'principal' ? classrooms.all({ school_id }) : [];
+    if (!class_id) return role === 'principal' ? classrooms.all({ school_id }) : [];
+    // Who has left one lists it no more, though they still answer for the class.
+    return classrooms
+      .all({ school_class_id: class_id })
+      .filter((room) => roleIn(platform, person, room));
   });
   const all = person.role === 'admin' ? classrooms.all() : [...owned, ...joined, ...linked];
   const found = new Map(all.filter((room) => room !== undefined).map((room) => [room.id, room]));
@@ -166,7 +190,7 @@ export function changeMember(
   platform: Platform,
   room: Classroom,
   user_id: string,
-  changes: { role?: ClassroomRole; status?: 'active' | 'removed'; created_at?: number },
+  changes: { role?: ClassroomRole | null; status?: 'active' | 'removed'; created_at?: number },
 ) {
   const { classroomMembers } = platform;
   const known = classroomMembers.find({ classroom_id: room.id, user_id });
