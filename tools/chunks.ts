@@ -30,7 +30,7 @@ const STAGES = {
   /** Around the pages of a wide window. */
   desk: ['src/app/layouts/WindowToolbar.svelte', 'src/conversations/frame/SidebarColumn.svelte'],
   /** Titles and other lines that may hold formulas. */
-  lines: ['src/content/InlineMarkdown.svelte', 'src/content/MarkdownInlineTokens.svelte'],
+  lines: ['src/content/InlineRun.svelte', 'src/content/MarkdownInlineTokens.svelte'],
   messages: ['src/chat/messages/MessageList.svelte', 'src/content/Markdown.svelte'],
 };
 type Stage = keyof typeof STAGES;

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { readInlineRun } from '#content/inlineRun.ts';
+import { mayHaveMarkup } from '#content/plainText.ts';
 import { extractMarkedTokenText } from '#content/tokenText.ts';
 
 test.each([
@@ -13,3 +14,25 @@ test.each([
   ['请解释 <script> 标签', '请解释 <script> 标签'],
   ['a snippet\n\n<p class="', 'a snippet\n<p class="'],
 ])('%j', (text, run) => expect(extractMarkedTokenText(readInlineRun(text))).toBe(run));
+
+test.each([
+  'www.tarnis.cn',
+  'li@tarnis.cn',
+  ':smile:',
+  '1) a',
+  '+ a',
+  '\ta',
+  '&amp;',
+  'a  \nb',
+  '\\(x\\)',
+])('%j needs the renderer: it does not read as it is written', (text) =>
+  expect(mayHaveMarkup(text)).toBe(true),
+);
+
+test.each(['浮力单元测验（第3次）', 'x = 3 + 2^2', "What's “this” - a 1.5 m wave?", '  a  '])(
+  '%j reads as it is written',
+  (text) => {
+    expect(mayHaveMarkup(text)).toBe(false);
+    expect(readInlineRun(text).every(({ type }) => type === 'text')).toBe(true);
+  },
+);

@@ -34,6 +34,11 @@ const MARKUP: [RegExp, string | ((whole: string) => string)][] = [
   [/<([@#])(?:[\w.:/-]+\|(?=[^>]))?([^>|\n]+)\|?>/g, '$1$2'],
 ];
 
+/** Whatever begins a sign of Markdown, or an address: a text with none of these reads as it is written. */
+const SIGNS = /[*_`~$\\[\]<>|#&:@\n]|^\s*(?:[-+]|\d+[.)])\s|^(?:\t| {4})|www\./;
+
+export const mayHaveMarkup = (text: string) => SIGNS.test(text);
+
 const LETTER = String.raw`[\p{L}\p{N}\p{Co}]`;
 /** Signs that hold a few words: no mark touches a blank from inside. */
 const pairOf = (sign: string, opening: string, closing: string) =>
