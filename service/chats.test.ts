@@ -66,6 +66,29 @@ test('a shared chat stays as it was; administrators open any chat in the same wa
   expect((await anyone.send('GET', `/conversations/share/${share}`)).status).toBe(404);
 });
 
+test('administrators read and delete what others have asked, but nothing of one another', async () => {
+  const { platform } = service;
+  const first = await chat('Reviewed');
+  const open = (id: unknown) => [
+    ['GET', `/conversations/share/${id}`],
+    ['GET', `/conversations/${id}`],
+    ['DELETE', `/conversations/${id}`],
+  ];
+  const answers = async (calls: string[][]) => {
+    const statuses: number[] = [];
+    for (const [method, path] of calls) statuses.push((await admin.send(method, path)).status);
+    return statuses;
+  };
+  expect(await answers(open(first.id))).toEqual([200, 200, 200]);
+  expect(platform.chats.get(String(first.id))).toBeUndefined();
+
+  const second = await chat('Of a colleague');
+  platform.people.change('student', { role: 'admin' });
+  const all = [...open(second.id), ['GET', '/conversations/list/user/student']];
+  expect(await answers([...all, ['DELETE', '/people/student']])).toEqual([404, 404, 404, 404, 409]);
+  platform.people.change('student', { role: 'user' });
+});
+
 test('a folder holds what its folders hold, and never itself', async () => {
   const outer = await folder('Outer');
   const inner = await folder('Inner', outer.id);

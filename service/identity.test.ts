@@ -38,6 +38,7 @@ test.each([
   ['student', 'POST', '/runtime-settings/banners', 403],
   ['student', 'GET', '/tarnis/inference/cloud/config', 403],
   ['student', 'GET', '/utilities/db/download', 403],
+  ['student', 'GET', '/jobs/config', 403],
   ['teacher', 'GET', '/insights/users', 403],
   ['admin', 'GET', '/people/all', 200],
   ['admin', 'DELETE', '/people/admin', 409],

@@ -28,7 +28,7 @@ import {
   type Visit,
 } from '../base/http.ts';
 import type { Selection } from '../base/store.ts';
-import { mine } from '../people/access.ts';
+import { mayReview, mine, permitted } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import type { Chat } from '../records.ts';
 
@@ -49,16 +49,21 @@ export function conversations(platform: Platform) {
   const folderOf = (c: Context<Visit>, id: unknown) =>
     folders.get(textOf(id))?.owner === c.var.person.id ? textOf(id) : null;
 
-  /** Administrators review any chat under the address of its id, as if it were shared. */
-  const sharedTo = (c: Context<Visit>, id: string) => {
-    const reviewed = c.var.person?.role === 'admin' ? chats.get(id) : undefined;
-    const { chat } = reviewed ? conversationOf(platform, reviewed) : {};
-    return sharedChats.get(id) ?? (reviewed && { ...reviewed, chat: chat! }) ?? notFound(c);
+  const reviewed = (c: Context<Visit>) =>
+    permitted(c, chats, (person, { owner }) => mayReview(platform, person, owner));
+
+  /** Administrators review a chat under the address of its id, as if it were shared. */
+  const sharedTo = (c: Context<Visit>) => {
+    const shared = sharedChats.get(c.req.param('id')!);
+    if (shared) return shared;
+    if (c.var.person?.role !== 'admin') return notFound(c);
+    const chat = reviewed(c);
+    return { ...chat, chat: conversationOf(platform, chat).chat };
   };
 
   return new Hono<Visit>()
     .get('/share/:id', (c) => {
-      const { id, owner, title, chat, updated_at } = sharedTo(c, c.req.param('id'));
+      const { id, owner, title, chat, updated_at } = sharedTo(c);
       return c.json({ id, title, chat, updated_at, share_id: id, user_id: owner });
     })
     .use(active)
@@ -105,8 +110,10 @@ export function conversations(platform: Platform) {
     .get('/all/db', administrator, (c) => c.json(full(chats.all())))
     .get('/list/user/:id', administrator, (c) => {
       const { query = '', order_by, direction } = c.req.query();
+      const owner = c.req.param('id');
+      if (!mayReview(platform, c.var.person, owner)) notFound(c);
       const found = chats
-        .all({ owner: c.req.param('id') })
+        .all({ owner })
         .filter(({ title }) => title.toLowerCase().includes(query.toLowerCase()));
       return page(c, sortChats(found, order_by, direction));
     })
@@ -154,17 +161,13 @@ export function conversations(platform: Platform) {
     })
 
     .post('/:id/clone/shared', (c) => {
-      const { chat, title } = sharedTo(c, c.req.param('id'));
+      const { chat, title } = sharedTo(c);
       return c.json(
         conversationOf(platform, createChat(platform, c.var.person.id, { ...chat, title })),
       );
     })
 
-    .get('/:id', (c) => {
-      const chat = chats.get(c.req.param('id'));
-      const reviews = c.var.person.role === 'admin' && chat;
-      return c.json(conversationOf(platform, reviews || named(c)));
-    })
+    .get('/:id', (c) => c.json(conversationOf(platform, reviewed(c))))
     .post('/:id', async (c) => {
       const { chat, version } = await bodyOf(c);
       const stored = named(c);
@@ -177,7 +180,7 @@ export function conversations(platform: Platform) {
       return c.json(conversationOf(platform, saveChat(platform, stored, fields)));
     })
     .delete('/:id', (c) => {
-      removeChat(platform, named(c));
+      removeChat(platform, reviewed(c));
       return c.json(true);
     })
 

@@ -2,6 +2,7 @@ import { type Context, Hono } from 'hono';
 import { catalogueFor } from '../answers/catalogue.ts';
 import type { CountedAnswer, CountedChat } from '../answers/usage.ts';
 import { administrator, now, recordOf, textOf, type Visit } from '../base/http.ts';
+import { mayReview } from '../people/access.ts';
 import { emailOf } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 
@@ -97,7 +98,12 @@ export function insights(platform: Platform) {
 
     .get('/models/:id/chats', async (c) => {
       const skip = Number(c.req.query('skip')) || 0;
-      const chats = (await used(c, undefined, c.req.param('id')))
+      const found = await used(c, undefined, c.req.param('id'));
+      const owners = new Set(found.map(({ owner }) => owner));
+      for (const owner of owners)
+        if (!mayReview(platform, c.var.person, owner)) owners.delete(owner);
+      const chats = found
+        .filter(({ owner }) => owners.has(owner))
         .toSorted((one, other) => other.updated_at - one.updated_at)
         .slice(skip, skip + (Number(c.req.query('limit')) || 50));
       return c.json({

@@ -24,7 +24,7 @@ export function jobs(platform: Platform) {
       c.json({ task_ids: answers.tasksOf(c.req.param('id'), c.var.person.id) }),
     )
 
-    .get('/config', (c) => c.json(settings.read('tasks')))
+    .get('/config', administrator, (c) => c.json(settings.read('tasks')))
     .post('/config/update', administrator, async (c) =>
       c.json(settings.save(c, 'tasks', await bodyOf(c))),
     )

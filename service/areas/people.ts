@@ -128,7 +128,15 @@ export function people(platform: Platform) {
     )
     .delete('/:id', administrator, (c) => {
       const person = people.get(c.req.param('id')) ?? notFound(c);
-      keepOneAdministrator(c, platform, person);
+      // Whoever sees an older list may not know that somebody has become one.
+      if (person.role === 'admin') {
+        refuse(
+          c,
+          409,
+          '管理员的账号不能删除。先把角色改成用户。',
+          "An administrator's account can't be deleted. Change its role to user first.",
+        );
+      }
       removePerson(platform, person);
       return c.json(true);
     });

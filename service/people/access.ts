@@ -51,6 +51,10 @@ export function mayUse(person: Person, thing: Guarded | undefined, right = 'read
   });
 }
 
+/** One's own chats, and for administrators those of everybody who isn't one. */
+export const mayReview = ({ people }: Platform, { id, role }: Person, owner: string) =>
+  owner === id || (role === 'admin' && people.get(owner)?.role !== 'admin');
+
 /** Whoever may read a knowledge base may read its files, and whoever writes in it may correct them. */
 export const mayUseFile = (
   { knowledgeBases }: Platform,
