@@ -172,3 +172,25 @@ test('who was in one place with both accounts can leave it once they are one', a
     1,
   );
 });
+
+test('a person has one name, wherever it was changed last', async () => {
+  const [student, admin] = [
+    service.as(await service.signIn('student')),
+    service.as(await service.signIn('admin')),
+  ];
+  const rename = {
+    'on a phone': () => student.read('PUT', '/people/me', { nickname: '子墨' }),
+    'on a desk': () => student.read('POST', '/identity/profile', { name: '李墨' }),
+    'by an administrator': () => admin.read('POST', '/people/student/update', { name: '李子墨' }),
+  };
+  const shown: Record<string, unknown> = {};
+  for (const [where, change] of Object.entries(rename)) {
+    await change();
+    shown[where] = (await student.read('GET', '/people/me')).nickname;
+  }
+  expect(shown).toEqual({
+    'on a phone': '子墨',
+    'on a desk': '李墨',
+    'by an administrator': '李子墨',
+  });
+});

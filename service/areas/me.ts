@@ -143,7 +143,8 @@ const deletionBy = (token: string) => fingerprint(`deletion ${token}`);
 const profileOf = (person: Person) => ({
   id: person.id,
   name: person.name,
-  nickname: textOf(person.info.nickname) || person.name,
+  // One name everywhere: a change of it on the desk or by an administrator is one here, too.
+  nickname: person.name,
   username: textOf(person.info.username) || person.email.split('@')[0] || person.id.slice(0, 8),
   email: person.email,
   identity_kind: person.email ? 'email' : 'phone',
@@ -159,10 +160,8 @@ const profileOf = (person: Person) => ({
 function profileChange(platform: Platform, person: Person, form: Json) {
   const change: Partial<Person> = {};
   const info = { ...person.info };
-  if (typeof form.nickname === 'string') {
-    info.nickname = form.nickname.slice(0, 30);
-    if (form.nickname.trim()) change.name = form.nickname.trim().slice(0, 30);
-  }
+  const name = textOf(form.nickname).trim().slice(0, 30);
+  if (name) change.name = name;
   if (typeof form.region === 'string') info.region = form.region.slice(0, 80);
   if (typeof form.bio === 'string') change.bio = form.bio.slice(0, 60);
   if (typeof form.gender === 'string') change.gender = form.gender.slice(0, 30);

@@ -219,7 +219,8 @@ const rowOf = (person: Person) => ({
   role: person.role,
   identity_kind: person.email ? 'email' : 'phone',
   phone_masked: maskPhone(person.phone),
-  info: person.info,
+  // People write there what they like. A number that counts is the one above.
+  info: { ...person.info, phone_auth: undefined },
   login_enabled: person.login_enabled,
   last_active_at: person.last_active_at || null,
   created_at: person.created_at,
