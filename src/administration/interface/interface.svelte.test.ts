@@ -82,8 +82,13 @@ test('what somebody else has stored meanwhile stays', async () => {
   vi.mocked(getTaskConfig).mockResolvedValueOnce({ ENABLE_TITLE_GENERATION: false });
   const screen = await render(AdminInterfaceSettings, {});
   await screen.getByRole('switch', { name: 'Tags Generation' }).click();
+  await screen.getByRole('textbox', { name: 'Content' }).fill('Snow today');
   await screen.getByRole('button', { name: 'Save' }).click();
-  await expect.poll(() => vi.mocked(setBanners).mock.lastCall?.[1].length).toBe(2);
+  await expect
+    .poll(() => vi.mocked(setBanners).mock.lastCall?.[1])
+    .toEqual([banner('one', { audience: '8-3', content: 'Snow today' }), banner('two')]);
+  // A list that is as it was is not sent: it could only take the place of a newer one.
+  expect(setDefaultPromptSuggestions).not.toHaveBeenCalled();
   expect(vi.mocked(updateTaskConfig).mock.lastCall![1]).toMatchObject({
     ENABLE_TITLE_GENERATION: true,
     ENABLE_TAGS_GENERATION: true,

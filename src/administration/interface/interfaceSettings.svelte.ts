@@ -10,7 +10,7 @@ import {
 } from '#api/runtimeSettings.ts';
 import { getBootstrapConfig, type AppConfig } from '#api/session.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
-import { changesIn, isSame } from '#base/records.ts';
+import { changesIn, isSame, withChanges } from '#base/records.ts';
 import { banners as shownBanners, config } from '#app/stores.ts';
 
 /** A model that can do small jobs in the background. */
@@ -22,6 +22,23 @@ export interface TaskModel extends Omit<CatalogModel, 'info'> {
 /** A copy, so that nobody sees what is still being edited. */
 const suggestionsIn = ({ default_prompt_suggestions: list }: AppConfig): PromptSuggestion[] =>
   Array.isArray(list) ? structuredClone(list) : [];
+
+/** The banners as they are stored by now, with what was changed in the form since `before`. */
+function joinBanners(...[stored, edited, before]: Banner[][]): Banner[] {
+  const byId = (list: Banner[]) => ({
+    order: list.map(({ id }) => id),
+    banners: Object.fromEntries(list.map((banner) => [banner.id, banner])),
+  });
+  const { order, banners } = withChanges(byId(stored), byId(edited), byId(before));
+  return order.map((id) => banners[id]);
+}
+
+/** The same for suggestions. They have no ids: a changed one is another one. */
+function joinSuggestions(...[stored, edited, before]: PromptSuggestion[][]): PromptSuggestion[] {
+  const asTexts = (list: PromptSuggestion[]) => ({ texts: list.map((one) => JSON.stringify(one)) });
+  const { texts } = withChanges(asTexts(stored), asTexts(edited), asTexts(before));
+  return texts.map((text) => JSON.parse(text));
+}
 
 interface Edited {
   tasks: TaskConfig;
@@ -98,21 +115,31 @@ export class InterfaceSettings {
       this.tasks = tasks;
     }
 
-    // A list that nobody touches here may have changed elsewhere.
-    const others = suggestionsIn(await getBootstrapConfig());
-    if (isSame(this.suggestions, this.#loaded.suggestions)) this.suggestions = others;
-    const { suggestions } = this;
-    const written = suggestions.filter(({ content }) => content !== '');
-    await setDefaultPromptSuggestions(token, written);
-    this.#loaded = { ...this.#loaded, suggestions: written };
-    if (this.suggestions === suggestions) this.suggestions = written;
+    // Both lists may have changed elsewhere. What nobody touches here isn't written at all.
+    const { suggestions, banners } = this;
+    const known = suggestionsIn(await getBootstrapConfig());
+    const written = joinSuggestions(known, suggestions, this.#loaded.suggestions).filter(
+      ({ content }) => content !== '',
+    );
+    if (!isSame(written, known)) await setDefaultPromptSuggestions(token, written);
+    this.#settle('suggestions', suggestions, written);
 
     const stored = await getBanners(token);
-    if (isSame(this.banners, this.#loaded.banners)) this.banners = stored;
-    const { banners } = this;
-    shownBanners.set(await setBanners(token, banners));
-    this.#loaded = { ...this.#loaded, banners };
+    const joined = joinBanners(stored, banners, this.#loaded.banners);
+    shownBanners.set(isSame(joined, stored) ? stored : await setBanners(token, joined));
+    this.#settle('banners', banners, joined);
     // All of it is stored, whether or not the page hears of it.
     await getBootstrapConfig().then(config.set, () => {});
+  }
+
+  /** Shows the list that is stored now, unless somebody goes on with the one that was sent. */
+  #settle<Name extends 'banners' | 'suggestions'>(
+    name: Name,
+    sent: Edited[Name],
+    stored: Edited[Name],
+  ) {
+    const isDone = this[name] === sent;
+    this.#loaded = { ...this.#loaded, [name]: isDone ? stored : sent };
+    if (isDone) Object.assign(this, { [name]: stored });
   }
 }
