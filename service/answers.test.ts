@@ -93,6 +93,14 @@ test('an answer as a task arrives by events and is kept in the chat', async () =
   });
 });
 
+test('whoever asks over a connection that is gone finds the answer in the chat', async () => {
+  const chat = await newChat();
+  const target = { stream: true, session_id: 'gone', chat_id: chat.id, id: 'a' };
+  const reply = await student.read('POST', CHAT, ask('什么是浮力？', target));
+  expect(reply).toEqual({ task_id: expect.any(String) });
+  await expect.poll(async () => (await chat.read()).answer.done).toBe(true);
+});
+
 test.each([
   ['慢慢说', 'chat:tasks:cancel', undefined],
   ['故意失败', 'chat:message:error', { content: expect.stringContaining('重试') }],

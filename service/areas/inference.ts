@@ -2,7 +2,7 @@ import { Hono } from 'hono';
 import { completionOf, streamAnswer, wholeAnswer } from '../answers/delivery.ts';
 import { answerOf } from '../answers/models.ts';
 import { messageOf } from '../answers/pieces.ts';
-import { readQuestion } from '../answers/question.ts';
+import { chatOf, readQuestion } from '../answers/question.ts';
 import { active, bodyOf, type Visit } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import { obeySchool } from '../school/aiAccess.ts';
@@ -24,7 +24,11 @@ export function runtime(platform: Platform) {
         return c.json({ error: { message: messageOf(error) } });
       }
     }
-    if (question.messageId && platform.realtime.belongs(question.socketId, person.id)) {
+    // A phone that wakes up still names the connection it had. It reads in the chat what it misses.
+    const isHeard =
+      platform.realtime.belongs(question.socketId, person.id) ||
+      (question.socketId && chatOf(platform, question));
+    if (question.messageId && isHeard) {
       return c.json({ task_id: platform.answers.start(question) });
     }
     return streamAnswer(c, ask);
