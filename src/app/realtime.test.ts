@@ -27,14 +27,17 @@ afterAll(() => server.close());
 
 test('a page keeps one connection and one heartbeat, however often it is dropped', async () => {
   const storage = fakeStorage('localStorage', { 'tarnis.session.v1': 'ticket 0' });
-  const { scheduleRealtimeConnect } = await import('#app/realtime.ts');
-  const { realtimeOnline, socketConnected } = await import('#app/stores.ts');
+  const { scheduleRealtimeConnect, whenConnected } = await import('#app/realtime.ts');
+  const { realtimeOnline, socket, socketConnected } = await import('#app/stores.ts');
   expect(get(socketConnected)).toBe(true);
   let noticeCounts = 0;
   window.addEventListener('tarnis:notification-refresh', () => noticeCounts++);
 
   scheduleRealtimeConnect(false);
   scheduleRealtimeConnect(false);
+  // A question asked as soon as the page is there.
+  await whenConnected();
+  expect(get(socket)?.connected).toBe(true);
   await vi.waitFor(() => expect(heard).toEqual(['tarnis:session']), 5000);
 
   for (const round of [1, 2, 3]) {

@@ -23,6 +23,25 @@ export function scheduleRealtimeConnect(websocketOnly: boolean) {
   runWhenIdle(() => void connectRealtime(websocketOnly).catch(() => (attempted = false)), 1000);
 }
 
+/** How long a question waits for the connection, in milliseconds. */
+const PATIENCE = 3000;
+/** Nobody has waited in vain since the page was last connected. */
+let mayWait = true;
+
+/**
+ * Done once this page is connected, or when that takes too long. Pictures, steps and follow-up questions
+ * of an answer come on no other way.
+ */
+export async function whenConnected(): Promise<void> {
+  if (!attempted || !mayWait || get(socket)?.connected) return;
+  let release = () => {};
+  mayWait = await new Promise<boolean>((done) => {
+    setTimeout(done, PATIENCE, false);
+    release = realtimeOnline.subscribe((online) => online && done(true));
+  });
+  release();
+}
+
 const sessionTicket = () => ({ session_ticket: readSessionToken() });
 
 async function connectRealtime(websocketOnly: boolean) {
@@ -41,6 +60,7 @@ async function connectRealtime(websocketOnly: boolean) {
   connection.on('connect', () => {
     debugLog('connected', connection.id);
     setOnline(true);
+    mayWait = true;
     announceSession();
     // What came while there was no connection has not been heard.
     if (heartbeat) noticesChanged();

@@ -6,6 +6,7 @@ import { chatCompleted, stopTask } from '#api/jobs.ts';
 import { getAndUpdateUserLocation } from '#api/people.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import { createCloudTextStream } from '#api/streams.ts';
+import { whenConnected } from '#app/realtime.ts';
 import { config, models, settings, socket, user } from '#app/stores.ts';
 import { parseJson } from '#base/records.ts';
 import { appendMessage, collectBranchMessages, newMessage } from '#chat/record/messageTree.ts';
@@ -111,6 +112,7 @@ export async function askModel(
     const location = get(settings).userLocation
       ? await getAndUpdateUserLocation(readSessionToken()).catch(() => null)
       : null;
+    await whenConnected();
     const answer = session.history.messages[run.answerId];
     if (run.end || !answer) return;
     const live = get(socket);
