@@ -171,6 +171,7 @@ export class WrongbookDetail {
   }
 
   async #read() {
+    const { told } = this.plan;
     const wrongbook = await getWrongbook(this.id);
     const [items, files, folder] = await Promise.all([
       fetchAllWrongbookItems(this.id),
@@ -183,6 +184,8 @@ export class WrongbookDetail {
     this.files = Array.isArray(files) ? files : [];
     this.folder = folder;
     this.isFresh = true;
+    // Unless something was reviewed meanwhile, the mistakes say themselves how they stand.
+    if (this.plan.told === told) this.plan.told = {};
     this.#forgetMissing();
     this.#keep();
     await this.plan.load(items.length);

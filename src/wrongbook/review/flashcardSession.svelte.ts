@@ -52,25 +52,22 @@ export class FlashcardSession {
     if (this.entry && !this.isSubmitting) this.isRevealed = true;
   }
 
-  /** When it fails, the card stays to be rated again; one that was deleted meanwhile goes. */
-  async rate(rating: CardRating) {
+  /** Answers how the card stands now. When it fails, it stays to be rated again; one that was deleted meanwhile goes. */
+  async rate(rating: CardRating): Promise<ReviewState | undefined> {
     const { entry } = this;
-    if (!entry || !this.isRevealed || this.isSubmitting) return;
+    if (!entry || !this.isRevealed || this.isSubmitting) return undefined;
     this.isSubmitting = true;
     try {
-      const state: ReviewState | null = await reviewWrongbookItem(
-        this.#wrongbookId,
-        entry.item.id,
-        rating,
-      );
+      const state = await reviewWrongbookItem(this.#wrongbookId, entry.item.id, rating);
       this.tally[rating] += 1;
       this.previous = rating;
       if (rating === 'again') {
         this.queue = this.queue.toSpliced(this.length, 0, entry);
         if (this.#due > 0 && !this.#goesOn) this.#due += 1;
       }
-      if (state?.due_at) this.nextStop = state.due_at;
+      if (state.due_at) this.nextStop = state.due_at;
       this.#turnNext();
+      return state;
     } catch (failure) {
       if (isGone(failure)) this.#turnNext();
       throw failure;

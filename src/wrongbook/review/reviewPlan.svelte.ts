@@ -6,6 +6,7 @@ import {
   listWrongbookItemVariants,
   type ReviewQueueEntry,
   type ReviewRating,
+  type ReviewState,
   reviewWrongbookItem,
   type WrongbookVariant,
 } from '#api/learning/wrongbookReview.ts';
@@ -26,11 +27,11 @@ export class ReviewPlan {
   #limit = 30;
   readonly queue = $derived(this.answer.value?.items ?? []);
   readonly dueCount = $derived(this.answer.value?.due_count ?? 0);
-  #added = $state.raw<ReviewStates>({});
-  /** Of the mistakes in the queue, and those added to it. */
+  /** What became of single mistakes since all of them were read: not every one of them is in the queue. */
+  told = $state.raw<ReviewStates>({});
   readonly states = $derived<ReviewStates>({
     ...Object.fromEntries(this.queue.map(({ item, state }) => [item.id, state])),
-    ...this.#added,
+    ...this.told,
   });
   /** The cards of an open session. */
   cards = $state.raw<ReviewQueueEntry[]>();
@@ -49,7 +50,18 @@ export class ReviewPlan {
   /** How many mistakes there are decides how much is asked for. */
   async load(itemCount: number) {
     this.#limit = Math.min(100, Math.max(30, itemCount));
-    if (await this.answer.load()) this.#added = {};
+    if (await this.answer.load()) this.#leaveToQueue();
+  }
+
+  tell(...states: ReviewState[]) {
+    const told = states.map((state) => [state.item_id, state]);
+    this.told = { ...this.told, ...Object.fromEntries(told) };
+  }
+
+  /** Read anew, the queue knows better. */
+  #leaveToQueue() {
+    const queued = new Set(this.queue.map(({ item }) => item.id));
+    this.told = Object.fromEntries(Object.entries(this.told).filter(([id]) => !queued.has(id)));
   }
 
   /** After a night other cards are due, and another window may have corrected some. Nobody has asked for it. */
@@ -57,7 +69,7 @@ export class ReviewPlan {
     const { answer } = this;
     const { value, failure } = answer;
     if (!value || failure) return;
-    if (await answer.load()) this.#added = {};
+    if (await answer.load()) this.#leaveToQueue();
     else if (answer.failure) answer.value = value;
   }
 
@@ -65,7 +77,7 @@ export class ReviewPlan {
     return this.#actions.run(
       'rate',
       async () => {
-        await reviewWrongbookItem(this.#wrongbookId, itemId, rating);
+        this.tell(await reviewWrongbookItem(this.#wrongbookId, itemId, rating));
         await this.load(this.queue.length);
         return textKey('Review status updated');
       },
@@ -80,14 +92,13 @@ export class ReviewPlan {
     return this.#actions.run(
       'plan',
       async () => {
-        const { states, added_count } = await addWrongbookItemsToReviewPlan(
+        const { states = [], added_count } = await addWrongbookItemsToReviewPlan(
           this.#wrongbookId,
           itemIds,
         );
         const count = added_count ?? itemIds.length;
+        this.tell(...states);
         await this.load(itemCount);
-        const added = (states ?? []).filter(({ item_id }) => item_id);
-        this.#added = Object.fromEntries(added.map((state) => [state.item_id, state]));
         return get(i18n).t('Added {{count}} items to the review plan', { count });
       },
       textKey('Failed to add review plan'),

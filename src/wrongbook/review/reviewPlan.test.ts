@@ -1,0 +1,32 @@
+import { expect, test, vi } from 'vitest';
+import { getWrongbookReviewQueue, reviewWrongbookItem } from '#api/learning/wrongbookReview.ts';
+import { getWrongbook, listWrongbookFiles, listWrongbookItems } from '#api/wrongbook.ts';
+import { fakeStorage } from '#api/fakeService.ts';
+import { getReviewState } from '#wrongbook/record/review.ts';
+import { WrongbookDetail } from '#wrongbook/wrongbookDetail.svelte.ts';
+
+vi.mock('#api/wrongbook.ts', { spy: true });
+vi.mock('#api/learning/wrongbookReview.ts', { spy: true });
+
+test('a mistake that leaves the queue with its review is shown as it stands now', async () => {
+  fakeStorage('sessionStorage');
+  const state = (status: 'learning' | 'mastered') => ({ item_id: 'm', status, due_at: 1 });
+  const item = { id: 'm', data: {}, meta: { review_state: state('learning') } };
+  vi.mocked(getWrongbook).mockResolvedValue({ id: 'w', name: 'w' });
+  vi.mocked(listWrongbookFiles).mockResolvedValue([]);
+  vi.mocked(listWrongbookItems).mockResolvedValue({ items: [item], total: 1 });
+  vi.mocked(getWrongbookReviewQueue)
+    .mockResolvedValueOnce({ items: [{ item, state: state('learning') }], due_count: 1 })
+    .mockResolvedValue({ items: [], due_count: 0 });
+  vi.mocked(reviewWrongbookItem).mockResolvedValue(state('mastered'));
+  const detail = new WrongbookDetail('w');
+  const status = () => getReviewState(detail.items[0], detail.plan.states).status;
+  await detail.load();
+  expect(status()).toBe('learning');
+  await detail.plan.rate('m', 'mastered');
+  expect(status()).toBe('mastered');
+
+  // Another device has put it back since: what is read later counts.
+  await detail.load();
+  expect(status()).toBe('learning');
+});
