@@ -95,6 +95,19 @@ test('each role sees and does its own', async () => {
   expect((await teacher.send('POST', '/learning/exams', paper)).status).toBe(403);
 });
 
+test('a teacher who tries an exam out is nobody to watch', async () => {
+  const count = async (who: typeof student) => {
+    const { id } = await who.read<Attempt>('POST', `${EXAM}/attempts`);
+    const events = [{ type: 'fullscreen_exit', severity: 'high' }];
+    await who.send('POST', `${EXAM}/attempts/${id}/proctor-events`, { events });
+    const report = await teacher.read<{ summary: Json }>('GET', `${EXAM}/proctor-report`);
+    return Number(report.summary.event_count);
+  };
+  const before = await count(teacher);
+  expect(await count(teacher)).toBe(before);
+  expect(await count(other)).toBe(before + 1);
+});
+
 test('a paper whose page sleeps through the end is handed in, and goes on when there is more time', async () => {
   const { id } = await other.read<Attempt>('POST', `${EXAM}/attempts`);
   const path = `${EXAM}/attempts/${id}`;

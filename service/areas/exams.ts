@@ -447,8 +447,9 @@ export function exams(platform: Platform) {
       .post('/:exam/attempts/:attempt/proctor-events', async (c) => {
         const { events } = await bodyOf(c);
         const exam = seen(c);
-        const { id: attempt_id, user_id } = attemptIn(c, exam);
-        const room = MOST_EVENTS - proctorEvents.count({ attempt_id });
+        const { id: attempt_id, user_id, is_trial } = attemptIn(c, exam);
+        // Whoever tries out their own exam is not watched.
+        const room = is_trial ? 0 : MOST_EVENTS - proctorEvents.count({ attempt_id });
         const list = (Array.isArray(events) ? events : []).filter(isRecord).slice(0, room);
         store.together(() => {
           for (const event of list) {

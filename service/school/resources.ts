@@ -30,6 +30,7 @@ export function resourcesOf(
   const ofExams = <T>(records: { all(match: { exam_id: string }): T[] }) =>
     exams.flatMap(({ id }) => records.all({ exam_id: id }));
 
+  const attempts = ofExams(platform.examAttempts).filter(({ is_trial }) => !is_trial);
   const evidence = rooms.flatMap((room) => evidenceIn(platform, workOf(platform, room)));
 
   const sections = [
@@ -47,7 +48,7 @@ export function resourcesOf(
       id: 'exam',
       items: [
         counted('exams', exams, created),
-        counted('exam_attempts', ofExams(platform.examAttempts), ({ started_at }) => started_at),
+        counted('exam_attempts', attempts, ({ started_at }) => started_at),
         counted('exam_proctor_events', ofExams(platform.proctorEvents), created),
         counted('exam_report_snapshots', ofExams(platform.examSnapshots), created),
         counted('mastery_evidence', evidence, ({ at }) => at),
