@@ -37,10 +37,12 @@ beforeEach(async () => {
 });
 
 test('a profile that could not be read is not saved over; once it was, nothing but the change is', async () => {
-  const picture = generateInitialsImage(anna.name);
+  // The service gives pictures an address of its own.
+  const drawn = await (await fetch(generateInitialsImage(anna.name))).blob();
+  const profile_image_url = URL.createObjectURL(drawn);
   vi.mocked(getSessionUser)
     .mockRejectedValueOnce('The disk is busy')
-    .mockResolvedValue({ ...anna, profile_image_url: picture });
+    .mockResolvedValue({ ...anna, profile_image_url });
   const screen = await render(AccountSettings);
   const save = screen.getByRole('button', { name: 'Save' });
   await expect.element(screen.getByRole('alert')).toHaveTextContent('The disk is busy Retry');

@@ -1,18 +1,22 @@
 import { API_ORIGIN, DEFAULT_AVATAR_PATH } from '#api/origin.ts';
 
+/** By these they are known again. */
+export const INITIALS = { side: 100, ground: '#f39c12' };
+
 /** A new account's first picture: white initials on orange. */
 export function generateInitialsImage(name: string): string {
   if (!canReadCanvasPixels()) return API_ORIGIN + DEFAULT_AVATAR_PATH;
   const canvas = document.createElement('canvas');
-  canvas.width = canvas.height = 100;
+  const { side, ground } = INITIALS;
+  canvas.width = canvas.height = side;
   const pen = canvas.getContext('2d')!;
-  pen.fillStyle = '#F39C12';
-  pen.fillRect(0, 0, 100, 100);
+  pen.fillStyle = ground;
+  pen.fillRect(0, 0, side, side);
   pen.fillStyle = '#FFFFFF';
   pen.font = '40px Helvetica';
   pen.textAlign = 'center';
   pen.textBaseline = 'middle';
-  pen.fillText(initialsOf(name), 50, 50);
+  pen.fillText(initialsOf(name), side / 2, side / 2);
   return canvas.toDataURL();
 }
 
