@@ -44,6 +44,8 @@ let pressesInBody: (() => void) | undefined;
 const outsideDialogs = (target: Element) => !target.closest('.modal-content');
 
 let sessions = 0;
+/** By their outermost elements. */
+const sessionOf = new WeakMap<Element, OverlaySession>();
 
 /**
  * What all overlays have in common while they are open: their place in the stack, the keys, the page
@@ -87,6 +89,7 @@ export class OverlaySession {
 
   readonly root: Attachment<HTMLElement> = (root) => {
     this.#root = root;
+    sessionOf.set(root, this);
     return () => {
       root.remove();
       this.#root = undefined;
@@ -118,8 +121,10 @@ export class OverlaySession {
     // Reopened before the focus had gone back.
     if (this.#returnTo) return;
     const focused = this.#options.returnFocus?.() ?? lastingFocus(document.activeElement);
-    if (focused?.isConnected && !this.#root?.contains(focused))
-      this.#returnTo = new FocusHome(focused);
+    const around = sessionOf.get(focused?.closest('.modal') ?? document.body);
+    // What was chosen in a sheet that goes with it leads back to where the sheet was opened.
+    const home = around && !around.#isOpen ? around.#returnTo?.find() : focused;
+    if (home?.isConnected && !this.#root?.contains(home)) this.#returnTo = new FocusHome(home);
   }
 
   #open(root: HTMLElement) {

@@ -6,7 +6,8 @@ import OverlayStack from '#components/common/fixtures/OverlayStack.svelte';
 import { toast } from '#components/common/toast.ts';
 import WxActionSheet from '#components/common/WxActionSheet.svelte';
 
-const focus = (text: string) => expect.poll(() => document.activeElement?.textContent).toBe(text);
+const focus = (text: string) =>
+  expect.poll(() => document.activeElement?.textContent?.trim()).toBe(text);
 
 test('stacked overlays close one by one with Escape and give the focus back', async () => {
   const screen = await render(OverlayStack);
@@ -24,6 +25,16 @@ test('stacked overlays close one by one with Escape and give the focus back', as
   await userEvent.keyboard('{Escape}');
   await focus('Open first');
   expect(document.documentElement).not.toHaveClass('tn-body-scroll-locked');
+});
+
+test('after a dialog that a sheet led to, the focus is back where the sheet was opened', async () => {
+  const screen = await render(OverlayStack);
+  await screen.getByText('Open sheet').click();
+  await focus('Delete');
+  await userEvent.keyboard('{Enter}');
+  await focus('Cancel');
+  await userEvent.keyboard('{Escape}');
+  await focus('Open sheet');
 });
 
 test('a dialog reopened while it closes stays whole', async () => {
