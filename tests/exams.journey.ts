@@ -148,6 +148,14 @@ test('a teacher who looks at an exam leaves its papers alone, and marks them aft
   await expect(teacher.getByText('复核已保存')).toBeVisible();
   await page.reload();
   await expect(page.getByText('还要说到密度')).toBeVisible();
+
+  // The figures on screen follow a key that is put right.
+  const figures = teacher.getByRole('list', { name: '逐题分析' }).getByRole('listitem').first();
+  await expect(figures).toContainText('错误：0');
+  await teacher.getByRole('button', { name: '编辑题目' }).first().click();
+  await teacher.getByLabel('参考答案').first().fill('二氧化碳');
+  await teacher.getByRole('button', { name: '保存题目' }).click();
+  await expect(figures).toContainText('错误：1');
 });
 
 test('a paper is made by hand, published to a class and sat there', async ({ page, browser }) => {
