@@ -2,6 +2,7 @@ import { get } from 'svelte/store';
 import { importChats, updateChatFolderIdById, type ChatImportRecord } from '#api/conversations.ts';
 import { isGone } from '#api/failure.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
+import { onSessionEnd } from '#app/endSession.ts';
 import { isRecord } from '#base/records.ts';
 import { textKey } from '#base/textKey.ts';
 import { toast } from '#components/common/toast.ts';
@@ -55,6 +56,28 @@ async function importFile(file: File, place: ChatPlace) {
 
 /** Takes a file of ours, a bare chat, or records as the service keeps them. */
 export async function importChatsFromData(value: unknown, place: ChatPlace): Promise<boolean> {
+  const file = JSON.stringify([value, place]);
+  const chats = unfinished.get(file) ?? (await chatsIn(value));
+  if (!chats.length) {
+    toast.error(get(i18n).t('Invalid file format.'));
+    return false;
+  }
+  unfinished.delete(file);
+  return attempt(async () => {
+    try {
+      await importRecords(chats, place);
+    } catch (failure) {
+      unfinished.set(file, chats);
+      throw failure;
+    }
+  }, textKey('The chats were not imported. Try again.'));
+}
+
+/** What is missing of files that came in part. Dropped again at the same place, they bring nothing twice. */
+const unfinished = new Map<string, ChatImportRecord[]>();
+onSessionEnd(() => unfinished.clear());
+
+async function chatsIn(value: unknown): Promise<ChatImportRecord[]> {
   const { convertPortableChatExportToImportRecords } =
     await import('#conversations/portableChats.ts');
   let records: unknown[] = [];
@@ -63,22 +86,17 @@ export async function importChatsFromData(value: unknown, place: ChatPlace): Pro
   } catch {
     // Of another version, or damaged.
   }
-  const chats = records.filter((record) => isRecord(record) && isRecord(record.chat));
-  if (!chats.length) {
-    toast.error(get(i18n).t('Invalid file format.'));
-    return false;
-  }
-  return attempt(
-    () => importRecords(chats as ChatImportRecord[], place),
-    textKey('The chats were not imported. Try again.'),
-  );
+  const isChat = (record: unknown) => isRecord(record) && isRecord(record.chat);
+  return records.filter(isChat) as ChatImportRecord[];
 }
 
-/** One after another: a file may hold years of chats, and what has arrived is there. */
+/** One after another: a file may hold years of chats, and what has arrived is there. It leaves the list. */
 async function importRecords(records: ChatImportRecord[], { folderId, pinned = false }: ChatPlace) {
-  for (const { chat, meta = {}, created_at = null, updated_at = null } of records) {
+  while (records.length) {
+    const [{ chat, meta = {}, created_at = null, updated_at = null }] = records;
     const record = { chat, meta, pinned, folder_id: folderId, created_at, updated_at };
     const [row] = await importChats(readSessionToken(), [record]);
+    records.shift();
     placeChat(row);
   }
 }

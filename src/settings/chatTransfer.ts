@@ -11,11 +11,17 @@ export async function exportAllChats() {
   await savePortableChats(await getAllChats(readSessionToken()), `chat-export-${Date.now()}.json`);
 }
 
+/** The file read last. Picked again because the answer got lost, it is the same file to the service. */
+let last: { text: string; records: ChatImportRecord[] } | undefined;
+
 /** The chats in a file: one of ours, or records as the service keeps them. Fails when it holds none. */
 export async function readChatFile(file: File): Promise<ChatImportRecord[]> {
-  const value: unknown = JSON.parse(await file.text());
+  const text = await file.text();
+  if (last?.text === text) return last.records;
+  const value: unknown = JSON.parse(text);
   const records = convertPortableChatExportToImportRecords(value) ?? toRecords([value].flat());
   if (!records.length) throw new Error('Invalid file format.');
+  last = { text, records };
   return records;
 }
 
