@@ -1,15 +1,17 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-svelte';
 import { getLibraryById, getLibraryFilesById, updateLibraryById } from '#api/knowledge.ts';
 import { getUserById } from '#api/people.ts';
 import { mobile } from '#app/stores.ts';
+import { loadRichTextInput } from '#composer/loadEditor.ts';
 import AccessControl from '#knowledge/AccessControl.svelte';
 import AddTextContentModal from '#knowledge/AddTextContentModal.svelte';
 import KnowledgeDetailPage from '#knowledge/KnowledgeDetailPage.svelte';
 
 vi.mock('#api/knowledge.ts', { spy: true });
 vi.mock('#api/people.ts', { spy: true });
+vi.mock('#composer/loadEditor.ts', { spy: true });
 
 beforeEach(() => {
   const base = { id: 'k', name: '浮力', description: '讲义', write_access: true, updated_at: 1 };
@@ -60,6 +62,19 @@ test('on a phone the name becomes a field for who asks, and the ways to add stan
   await page.getByRole('button', { name: 'Add Content' }).first().click();
   await page.getByRole('button', { name: 'Add text content' }).click();
   await expect.element(page.getByRole('textbox', { name: 'Title' })).toBeVisible();
+});
+
+test('who is about to write keeps the field when the editor arrives', async () => {
+  const RichTextInput = await loadRichTextInput();
+  const load = Promise.withResolvers<typeof RichTextInput>();
+  vi.mocked(loadRichTextInput).mockReturnValueOnce(load.promise);
+  await render(AddTextContentModal, { libraryId: 'k2', show: true, onSubmit: vi.fn() });
+  const text = page.getByRole('textbox', { name: 'Write something...' });
+  await text.click();
+  load.resolve(RichTextInput);
+  await load.promise;
+  await userEvent.keyboard('F = ρgV');
+  await expect.element(text).toHaveValue('F = ρgV');
 });
 
 test('a text that was not stored comes back', async () => {
