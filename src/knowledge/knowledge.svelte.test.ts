@@ -92,3 +92,16 @@ test('a text that was not stored comes back', async () => {
   expect(onSubmit).toHaveBeenLastCalledWith({ name: '笔记', content: 'F = ρgV' });
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
 });
+
+test('who leaves while a text is being stored does not find it unsent', async () => {
+  const stored = Promise.withResolvers<boolean>();
+  const form = { libraryId: 'k3', show: true, onSubmit: () => stored.promise };
+  const { unmount } = await render(AddTextContentModal, form);
+  const text = page.getByRole('textbox', { name: 'Write something...' });
+  await text.fill('F = ρgV');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await unmount();
+  expect(sessionStorage.getItem('tn.draft-form-text-k3')).toContain('ρgV');
+  stored.resolve(true);
+  await expect.poll(() => sessionStorage.getItem('tn.draft-form-text-k3')).toBeNull();
+});

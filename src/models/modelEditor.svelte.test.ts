@@ -13,7 +13,12 @@ test('a copy that was being changed comes back whole, without the file that was 
     id: 'tutor-clone',
     name: 'Tutor (Clone)',
     base_model_id: 'tutor',
-    meta: { knowledge: [{ id: 'k', name: 'Notes' }, { name: 'Late', status: 'uploading' }] },
+    meta: {
+      knowledge: [
+        { id: 'k', name: 'Notes' },
+        { name: 'Late', status: 'uploading' },
+      ],
+    },
     params: { system: 'Ask first' },
   } as unknown as ModelRecord;
   const onSubmit = vi.fn().mockResolvedValue(undefined);

@@ -5,6 +5,8 @@ import { parseJson } from '#base/records.ts';
 
 /** Fields that nobody may find written down. */
 const SECRET = /password|secret|token$|(^|_)key$/i;
+/** Forms that went with words in them, each with how it is let go. */
+const left = new Map<string, () => void>();
 const withoutSecrets = (name: string, value: unknown) => (SECRET.test(name) ? undefined : value);
 
 /**
@@ -24,6 +26,7 @@ export function keepDraft<Draft>(
   let isWaiting: boolean;
   const open = () => {
     key = keyNow();
+    left.get(key)?.();
     const kept = parseJson(sessionStore.read(key), null) as Draft | null;
     if (kept) restore(kept);
     isWaiting = kept !== null;
@@ -36,10 +39,22 @@ export function keepDraft<Draft>(
     else if (!isWaiting) sessionStore.remove(key);
     if (draft) isWaiting = false;
   });
-  // A form that is sent may go before its effects run, and those that go still see what was.
+  // A form may go while its words are being sent. They are forgotten when they have arrived.
   onDestroy(() =>
     queueMicrotask(() => {
-      if (keyNow() === key && !isWaiting && !read()) sessionStore.remove(key);
+      if (keyNow() !== key || isWaiting) return;
+      if (!read()) return sessionStore.remove(key);
+      const letGo = $effect.root(() => {
+        $effect(() => {
+          if (read()) return;
+          sessionStore.remove(key);
+          left.get(key)?.();
+        });
+      });
+      left.set(key, () => {
+        left.delete(key);
+        letGo();
+      });
     }),
   );
 }
