@@ -2,6 +2,7 @@ import { get } from 'svelte/store';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeService, fakeStorage } from '#api/fakeService.ts';
 import type { Moment } from '#api/moments.ts';
+import { NOTICES_CHANGED } from '#api/notificationSummary.ts';
 import { user } from '#app/stores.ts';
 import { momentsStore } from '#community/momentsStore.ts';
 
@@ -85,6 +86,41 @@ test('who changes their name has it in the community, too', async () => {
   fakeService({ currentUser: { id: 'anna', nickname: 'Annika' } });
   user.set({ id: 'anna', name: 'Annika' } as never);
   await vi.waitFor(() => expect(state().currentUser.nickname).toBe('Annika'));
+});
+
+test('a new notice joins those that somebody has read down to', async () => {
+  const notice = (createdAt: number) => ({
+    id: `n${createdAt}`,
+    type: 'like',
+    fromUser: { id: 'ben', nickname: 'Ben' },
+    momentId: 'm1',
+    isRead: false,
+    createdAt,
+  });
+  const page = (hasMore: boolean, ...days: number[]) => ({
+    items: days.map(notice),
+    nextCursor: hasMore ? `n${days.at(-1)}` : null,
+    hasMore,
+    unreadCount: 1,
+  });
+  const target = new EventTarget();
+  vi.stubGlobal('window', target);
+  const stop = momentsStore.followNotifications();
+  const shown = () => state().notifications.map(({ id }) => id);
+  const renew = async (answer: object, then: string[]) => {
+    fakeService(answer);
+    target.dispatchEvent(new Event(NOTICES_CHANGED));
+    await vi.waitFor(() => expect(shown()).toEqual(then));
+  };
+  fakeService(bootstrap(), pageOf(), page(true, 4, 3), page(false, 2, 1));
+  await momentsStore.hydrate();
+  await momentsStore.loadMoreNotifications();
+  await renew(page(true, 5, 4), ['n5', 'n4', 'n3', 'n2', 'n1']);
+  expect(state().notificationHasMore).toBe(false);
+  // What has gone elsewhere goes here.
+  await renew(page(false, 5, 4), ['n5', 'n4']);
+  stop();
+  vi.unstubAllGlobals();
 });
 
 test('the next person sees nothing of the last one, not even what was still on its way', async () => {

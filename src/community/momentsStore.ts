@@ -462,11 +462,30 @@ class MomentsStore {
     });
   };
   readonly loadMoreNotifications = () => this.loadNotifications();
-  /** For a page that says how many are unread. Returns the way to stop. */
+  /** For a page that shows them, or how many are unread. Returns the way to stop. */
   readonly followNotifications = () =>
     on(window, NOTICES_CHANGED, () => {
-      if (this.#now.initialized) void this.loadNotifications(true).catch(() => {});
+      if (this.#now.initialized) void this.#renewNotifications().catch(() => {});
     });
+  /** What is older than the first page stays for whoever has read so far. */
+  async #renewNotifications() {
+    const page = await this.#ask((token) => getMomentNotifications(token, null));
+    const { items, nextCursor = null, hasMore, unreadCount } = page;
+    const { users, notifications } = this.#now;
+    const oldest = Math.min(...items.map(timeOf));
+    const goesOn =
+      hasMore && notifications.some(({ id }) => items.some((item) => item.id === id));
+    const older = goesOn ? notifications.filter((notice) => timeOf(notice) <= oldest) : [];
+    this.#set({
+      users: mergeMomentUsers(
+        users,
+        items.map(({ fromUser }) => fromUser),
+      ),
+      notifications: upsert(older, items),
+      unreadCount,
+      ...(!goesOn && { notificationCursor: nextCursor, notificationHasMore: hasMore }),
+    });
+  }
 
   #setAlbum(userId: string, change: Partial<MomentAlbum>) {
     const { albums } = this.#now;
