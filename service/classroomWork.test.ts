@@ -50,7 +50,9 @@ test('a newcomer has missed nothing that was due before they came', async () => 
     if (!due_at) platform.classroomTasks.change(id, { due_at: 1 });
   const late = async (): Promise<Workspace['dashboard']> => {
     const { dashboard, tasks } = await teacher.read<Workspace>('GET', ROOM);
-    const reminded = await teacher.read('POST', `${ROOM}/tasks/${tasks.at(-1)!.id}/remind`);
+    // Homework can't be handed in any more by then.
+    const { id } = tasks.find(({ resource_id }) => !resource_id)!;
+    const reminded = await teacher.read('POST', `${ROOM}/tasks/${id}/remind`);
     return { ...dashboard, student_count: 0, reminded };
   };
   const before = await late();
@@ -80,8 +82,12 @@ test('homework is a task, is handed in once more until it closes, and each sees 
   );
   expect(task?.user_state).toEqual({ status: 'submitted' });
   expect(await classmate.read('GET', `${path}/submissions`)).toEqual([]);
+  const remind = async () =>
+    (await teacher.send('POST', `${ROOM}/tasks/${task!.id}/remind`)).status;
+  expect(await remind()).toBe(200);
   await teacher.read('PATCH', path, { closed: true });
   expect((await student.send('POST', `${path}/submit`, { content: '第三次' })).status).toBe(410);
+  expect(await remind()).toBe(409);
 });
 
 test('homework is due until its day ends at school, and goes by its new name everywhere', async () => {

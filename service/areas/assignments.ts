@@ -5,9 +5,7 @@ import { permitted } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import { logClassroom } from '../school/classroomLogs.ts';
 import { mayEnter, mayTeach } from '../school/classrooms.ts';
-
-/** What was on its way when the time was up still counts. */
-const GRACE = 60;
+import { isOver } from '../school/classwork.ts';
 
 /** Homework that is handed in, wherever it was set. */
 export function classAssignments(platform: Platform) {
@@ -59,12 +57,11 @@ export function classAssignments(platform: Platform) {
     .post('/:id/submit', async (c) => {
       const { content, replaces } = await bodyOf(c);
       const assignment = seen(c);
-      const { id: assignment_id, payload, due_at, classroom_id } = assignment;
+      const { id: assignment_id } = assignment;
       const text = requireShort(c, 'text', content);
       if (!text.trim()) return incomplete(c);
-      const isOver =
-        payload.closed || roomOf(classroom_id)?.archived || (due_at && due_at + GRACE < now());
-      if (isOver) refuse(c, 410, '这份作业已经截止。', 'This homework is closed.');
+      if (isOver(assignment) || roomOf(assignment.classroom_id)?.archived)
+        refuse(c, 410, '这份作业已经截止。', 'This homework is closed.');
       const user_id = c.var.person.id;
       const known = assignmentSubmissions.find({ assignment_id, user_id });
       // What has been marked stays so until something else is handed in.

@@ -19,7 +19,7 @@ import type { Classroom } from '../records.ts';
 import { noticesIn, sendNotice } from '../school/classNotices.ts';
 import { logClassroom } from '../school/classroomLogs.ts';
 import { mayEnter, mayManage, mayTeach, roomWhere, whileOpen } from '../school/classrooms.ts';
-import { notify, publishTask, workOf } from '../school/classwork.ts';
+import { isOver, notify, publishTask, workOf } from '../school/classwork.ts';
 import { untilIn } from '../school/hours.ts';
 
 /** What a class is given: tasks, assignments and notifications. */
@@ -86,6 +86,14 @@ export function classroomWork(platform: Platform) {
       const { note } = await bodyOf(c);
       const room = whileOpen(c, taught(c));
       const task = taskIn(c, room);
+      const homework = assignments.get(task.resource_id ?? '');
+      if (homework && isOver(homework))
+        refuse(
+          c,
+          409,
+          '这份作业已经截止，没有人能再交。先延长截止时间，再提醒学生。',
+          'This homework is closed, so nobody can hand it in. Extend the deadline first.',
+        );
       const { open: late = [] } =
         workOf(platform, room).tasks.find((work) => work.task.id === task.id) ?? {};
       const link = `/classroom/${room.id}?tab=tasks`;

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { now } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type {
+  Assignment,
   Classroom,
   ClassroomTask,
   Exam,
@@ -86,6 +87,12 @@ export function workOf(platform: Platform, room: Classroom) {
   return { students, tasks };
 }
 export type Work = ReturnType<typeof workOf>;
+
+/** What was on its way when the time was up still counts. */
+const GRACE = 60;
+/** Whether nobody can hand in this homework any more. */
+export const isOver = ({ payload, due_at }: Assignment) =>
+  !!payload.closed || (!!due_at && due_at + GRACE < now());
 
 const isPast = ({ due_at }: ClassroomTask) => !!due_at && due_at < now();
 
