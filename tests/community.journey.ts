@@ -55,6 +55,10 @@ test('a lost connection costs neither a comment, nor an edit, nor the newest mom
   await mine.getByRole('button', { name: '评论', exact: true }).click();
   const field = page.getByRole('textbox', { name: '写评论' });
   await field.fill('荡得真高');
+  // Whoever looks at something else meanwhile, or loses the page, goes on with it.
+  await page.reload();
+  await mine.getByRole('button', { name: '评论', exact: true }).click();
+  await expect(field).toHaveValue('荡得真高');
   await page.route(`**${MOMENTS}/**`, lost);
   await page.keyboard.press('Enter');
   await expect(page.getByText('网络可能有问题，请检查后重试。').first()).toBeVisible();

@@ -5,6 +5,7 @@ import { wait } from '#base/idle.ts';
 import { textKey } from '#base/textKey.ts';
 import { localizeMomentsError } from '#community/momentsErrors.ts';
 import { momentsStore } from '#community/momentsStore.ts';
+import { keepDraft } from '#components/common/keepDraft.svelte.ts';
 import { toast } from '#components/common/toast.ts';
 import { i18n } from '#locales/i18n.ts';
 
@@ -35,6 +36,14 @@ export class MomentActions {
   #unsent = $state<Record<string, string>>({});
   #liking = new Set<string>();
 
+  constructor() {
+    keepDraft(
+      'comments',
+      () => Object.keys(this.#unsent).length > 0 && this.#unsent,
+      (kept) => (this.#unsent = kept),
+    );
+  }
+
   readonly like = async ({ momentId }: { momentId: string }) => {
     if (this.#liking.has(momentId)) return;
     this.#liking.add(momentId);
@@ -58,7 +67,9 @@ export class MomentActions {
     return this.#unsent[keyOf(this.commentTarget)] ?? '';
   }
   set words(text: string) {
-    this.#unsent[keyOf(this.commentTarget)] = text;
+    const key = keyOf(this.commentTarget);
+    if (text) this.#unsent[key] = text;
+    else delete this.#unsent[key];
   }
 
   readonly comment = async ({ content }: { content: string }) => {
