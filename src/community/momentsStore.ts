@@ -473,8 +473,7 @@ class MomentsStore {
     const { items, nextCursor = null, hasMore, unreadCount } = page;
     const { users, notifications } = this.#now;
     const oldest = Math.min(...items.map(timeOf));
-    const goesOn =
-      hasMore && notifications.some(({ id }) => items.some((item) => item.id === id));
+    const goesOn = hasMore && notifications.some(({ id }) => items.some((item) => item.id === id));
     const older = goesOn ? notifications.filter((notice) => timeOf(notice) <= oldest) : [];
     this.#set({
       users: mergeMomentUsers(
