@@ -85,12 +85,15 @@ export class AnswerDelivery {
     const session = this.#session;
     this.#pending.flush(answerId);
     const run = session.runs.of(answerId);
+    const { done, interrupted } = session.history.messages[answerId] ?? {};
+    // One that was complete here already has gone on in another window.
+    const isElsewhere = run ? run.elsewhere : done && !interrupted;
     if (run) session.runs.end(run, 'done');
     session.endQuestion(answerId);
     // This window may have missed words; the service has them all.
-    if (run?.elsewhere) await session.catchUp();
+    if (isElsewhere) await session.catchUp();
     // Whether one from elsewhere broke off, the service has said.
-    if (run?.elsewhere) return session.change(answerId, { done: true });
+    if (isElsewhere) return session.change(answerId, { done: true });
     session.change(answerId, { done: true, interrupted: undefined });
 
     const { responseAutoCopy, responseAutoPlayback } = get(settings);

@@ -38,6 +38,11 @@ export class AnswerRuns {
     return this.#stopped.has(answerId);
   }
 
+  /** The service has stopped, too: what arrives from now on is new. */
+  forgetStop(answerId: string) {
+    this.#stopped.delete(answerId);
+  }
+
   start(answerId: string, filterIds: string[]): AnswerRun {
     const run: AnswerRun = { answerId, filterIds };
     this.#stopped.delete(answerId);

@@ -176,6 +176,21 @@ test.each([
   expect(chat.submitPrompt('Next')).toBe(true);
 });
 
+test('an answer that was stopped here is followed when another window lets it go on', async () => {
+  const chat = await asked();
+  const [{ id }] = answersOf(chat);
+  await write(chat, id, 'chat:completion', piece('Once'));
+  await chat.stopResponse();
+  await write(chat, id, 'chat:completion', piece(' too late'));
+  expect(answersOf(chat)[0].content).toBe('Once');
+
+  await write(chat, id, 'chat:tasks:cancel');
+  await write(chat, id, 'chat:completion', { content: 'Once upon a time', done: true });
+  expect(answersOf(chat)[0].content).toBe('Once upon a time');
+  // Its own window has said that it is complete.
+  expect(service.reported).toEqual([]);
+});
+
 test('a task that is named only after Stop is stopped, too', async () => {
   const reply = held<object>();
   service.onAsk = () => reply.promise;

@@ -312,6 +312,8 @@ export class LiveChat extends StoredChat {
   onCancelled(answerId: string) {
     const run = this.runs.of(answerId);
     if (run) this.#end(run, 'stopped');
+    // Another window may let the answer go on.
+    this.runs.forgetStop(answerId);
   }
 
   /** Answers that were deleted need no more words. */
