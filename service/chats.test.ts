@@ -66,6 +66,25 @@ test('a shared chat stays as it was; administrators open any chat in the same wa
   expect((await anyone.send('GET', `/conversations/share/${share}`)).status).toBe(404);
 });
 
+test('whoever takes over a shared chat keeps its picture, also when the link is gone', async () => {
+  const form = new FormData();
+  form.set('file', new File(['Triangle'], 'task.png', { type: 'image/png' }));
+  const { id: url } = await student.read('POST', '/resources/?process=false', form);
+  const question = { id: 'q', parentId: null, role: 'user', content: 'Why?' };
+  const messages = { q: { ...question, files: [{ type: 'image', url }] } };
+  const content = { title: 'Task', history: { messages, currentId: 'q' } };
+  const { id } = await student.read('POST', '/conversations/new', { chat: content });
+  const { id: share } = await student.read('POST', `/conversations/${id}/share`);
+  const taken = await teacher.read<Json>('POST', `/conversations/${share}/clone/shared`);
+  await student.read('DELETE', `/conversations/${id}/share`);
+
+  expect(taken).toMatchObject({ title: 'Task', user_id: 'teacher' });
+  const [, picture] = /"url":"([^"]+)"/.exec(JSON.stringify(taken))!;
+  const answer = await teacher.send('GET', `/resources/${picture}/content`);
+  expect(await answer.text()).toBe('Triangle');
+  expect((await teacher.send('GET', `/resources/${url}/content`)).status).toBe(404);
+});
+
 test('administrators read and delete what others have asked, but nothing of one another', async () => {
   const { platform } = service;
   const first = await chat('Reviewed');

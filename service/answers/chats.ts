@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { isRecord, type Json, now, recordOf, textOf } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
-import type { Chat } from '../records.ts';
+import type { Chat, SharedChat } from '../records.ts';
 import { documentContentId } from './liveDocuments.ts';
 
 /** A row of the chat lists. */
@@ -147,6 +147,27 @@ export function shareChat(platform: Platform, chat: Chat) {
   platform.sharedChats.put({ id, owner, title, chat: content, updated_at: now() });
   platform.chats.change(chat.id, { share_id: id });
   return id;
+}
+
+const ID = /[\da-f]{8}-(?:[\da-f]{4}-){3}[\da-f]{12}/g;
+
+/** Whoever takes over a shared chat gets its files as their own: they outlast the link, and models may read them. */
+export function takeOverChat(platform: Platform, owner: string, shared: Omit<SharedChat, 'id'>) {
+  const { contents, resources, store } = platform;
+  return store.together(() => {
+    let text = JSON.stringify({ ...shared.chat, title: shared.title });
+    for (const id of new Set(text.match(ID))) {
+      const file = resources.get(id);
+      const bytes = contents.get(id);
+      if (!file || !bytes || file.owner !== shared.owner || file.owner === owner) continue;
+      const { name, size, content_type } = file.meta;
+      const copy = randomUUID();
+      contents.put(copy, bytes);
+      resources.put({ ...file, id: copy, owner, meta: { name, size, content_type } });
+      text = text.replaceAll(id, copy);
+    }
+    return createChat(platform, owner, JSON.parse(text));
+  });
 }
 
 export function removeChat(platform: Platform, chat: Chat) {

@@ -9,6 +9,7 @@ import {
   saveChat,
   shareChat,
   tagOf,
+  takeOverChat,
 } from '../answers/chats.ts';
 import { searchChats } from '../answers/chatSearch.ts';
 import { familyOf } from '../answers/folders.ts';
@@ -161,10 +162,7 @@ export function conversations(platform: Platform) {
     })
 
     .post('/:id/clone/shared', (c) => {
-      const { chat, title } = sharedTo(c);
-      return c.json(
-        conversationOf(platform, createChat(platform, c.var.person.id, { ...chat, title })),
-      );
+      return c.json(conversationOf(platform, takeOverChat(platform, c.var.person.id, sharedTo(c))));
     })
 
     .get('/:id', (c) => c.json(conversationOf(platform, reviewed(c))))
