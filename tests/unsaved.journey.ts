@@ -34,7 +34,7 @@ const forms: Form[] = [
   { at: '/settings/account', as: 'student', field: labelled('简介'), asks: true },
   { at: '/studio/models/create', as: 'admin', field: labelled('系统提示词'), asks: true },
   { at: '/classroom/yunshan-8-3', as: 'teacher', field: labelled('任务说明') },
-  { at: '/classroom/yunshan-8-3?tab=tasks', as: 'teacher', field: labelled('提醒留言') },
+  { at: '/classroom/yunshan-7-2?tab=tasks', as: 'teacher', field: labelled('提醒留言') },
   { at: '/classroom/yunshan-8-3?tab=notifications', as: 'teacher', field: labelled('通知内容') },
   { at: '/project/project-wrongbook', as: 'student', field: labelled('项目简介'), asks: true },
   { at: '/homework', as: 'principal', field: labelled('作业内容') },
@@ -170,4 +170,24 @@ test('a notice whose answer got lost is sent again, and the class has it once', 
   await send.click();
   await expect(page.getByLabel('通知标题')).toHaveValue('');
   await expect(page.getByRole('article').filter({ hasText: title })).toHaveCount(1);
+});
+
+test('homework that is graded after its page was left is gone from the form', async ({ page }) => {
+  await page.request.post('/tarnis/control/sign-in', { data: { person: 'principal' } });
+  await page.goto('/homework');
+  const field = page.getByLabel('作业内容', { exact: true });
+  await field.fill('1. 3 + 4 = 7');
+  const { promise: isLeft, resolve: leave } = Promise.withResolvers<void>();
+  await page.route('**/homework/grade', async (route) => {
+    await isLeft;
+    await route.continue();
+  });
+  await page.getByRole('button', { name: '开始批改' }).click();
+  await follow(page, '/notifications-center');
+  await expect(page).toHaveURL('/notifications-center');
+  const graded = page.waitForResponse('**/homework/grade');
+  leave();
+  await (await graded).finished();
+  await page.goBack();
+  await expect(field).toHaveValue('');
 });
