@@ -50,11 +50,13 @@ test('a deleted account leaves nothing behind, and one that could not be deleted
   expect(await me.read('GET', `/conversations/${String(chat)}`)).toMatchObject({ id: chat });
 
   // The answer may get lost, and its person asks again.
-  for (const time of ['first', 'again'])
-    expect([time, await (await leave()).json()]).toEqual([
-      time,
-      { success: true, identity_revoked: true },
-    ]);
+  for (const time of ['first', 'again']) {
+    const answer = await leave();
+    expect([time, await answer.json()]).toEqual([time, { success: true, identity_revoked: true }]);
+    // The device forgets who was there, too.
+    const cookies = answer.headers.getSetCookie().map((cookie) => cookie.split(';')[0]);
+    expect([time, ...cookies]).toEqual([time, 'tarnis_session=', 'tarnis_device=']);
+  }
   expect((await me.send('GET', '/identity/me')).status).toBe(401);
   const ended = service.as(await service.signIn('student'));
   await ended.read('DELETE', '/identity/session');

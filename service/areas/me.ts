@@ -1,4 +1,4 @@
-import { Hono } from 'hono';
+import { type Context, Hono } from 'hono';
 import {
   active,
   bodyOf,
@@ -11,7 +11,7 @@ import {
   type Visit,
 } from '../base/http.ts';
 import { fingerprint } from '../base/passwords.ts';
-import { closeSession, endSession, isOpen, tokenOf } from '../base/sessions.ts';
+import { closeSession, endSession, forgetDevice, isOpen, tokenOf } from '../base/sessions.ts';
 import { isLastAdministrator, removePerson } from '../leaving.ts';
 import {
   maskPhone,
@@ -27,17 +27,21 @@ import type { Platform } from '../platform.ts';
 import type { Person, Session } from '../records.ts';
 
 const CONFIRMATION = 'DELETE';
-const DELETED = { success: true, identity_revoked: true };
 
 /** The pages "me" of the phone layout: profile, devices, bindings, and leaving for good. */
 export function me(platform: Platform) {
   const { people, receipts, sessions } = platform;
+  const sayGoodbye = (c: Context<Visit>) => {
+    endSession(c, platform);
+    forgetDevice(c);
+    return c.json({ success: true, identity_revoked: true });
+  };
 
   return new Hono<Visit>()
     .post('/deletion', async (c, next) => {
       // Whose answer got lost asks again, and is nobody by then. An ended session alone proves nothing.
       if (c.var.person || !receipts.get(deletionBy(tokenOf(c)))) return next();
-      return c.json(DELETED);
+      return sayGoodbye(c);
     })
     .use(active)
     .get('/', (c) => c.json(profileOf(c.var.person)))
@@ -132,8 +136,7 @@ export function me(platform: Platform) {
         removePerson(platform, person);
         receipts.put({ id, owner: '', answer: '', made: null, created_at: now() });
       });
-      endSession(c, platform);
-      return c.json(DELETED);
+      return sayGoodbye(c);
     });
 }
 

@@ -51,6 +51,9 @@ export function endSession(c: Context<Visit>, platform: Platform) {
   deleteCookie(c, COOKIE, { path: '/' });
 }
 
+/** For when whom the device knows is nobody any more. */
+export const forgetDevice = (c: Context) => deleteCookie(c, DEVICE, { path: '/' });
+
 /**
  * The mark of a device on which this person has signed in before. Base64 can be written in many ways; however
  * it comes, one mark stays one mark, or each way of writing it would get guesses of its own.
