@@ -194,3 +194,14 @@ test('a person has one name, wherever it was changed last', async () => {
     'by an administrator': '李子墨',
   });
 });
+
+test('a phone shortens no bio that was written on the desk', async () => {
+  const student = service.as(await service.signIn('student'));
+  const bio = '一直在学。'.repeat(30);
+  await student.read('POST', '/identity/profile', { bio });
+  const save = async (text: string) =>
+    (await student.read('PUT', '/people/me', { bio: text })).bio as string;
+  expect(await save(`${bio.slice(0, -1)}！`)).toHaveLength(bio.length);
+  expect(await save('短')).toBe('短');
+  expect(await save(bio)).toHaveLength(60);
+});

@@ -160,13 +160,17 @@ const profileOf = (person: Person) => ({
   info: person.info,
 });
 
+/** Phones take shorter texts than the desk. What was written there stays as long as it is. */
+const cut = (text: string, most: number, known: string) =>
+  text.slice(0, Math.max(most, known.length));
+
 function profileChange(platform: Platform, person: Person, form: Json) {
   const change: Partial<Person> = {};
   const info = { ...person.info };
-  const name = textOf(form.nickname).trim().slice(0, 30);
+  const name = cut(textOf(form.nickname).trim(), 30, person.name);
   if (name) change.name = name;
   if (typeof form.region === 'string') info.region = form.region.slice(0, 80);
-  if (typeof form.bio === 'string') change.bio = form.bio.slice(0, 60);
+  if (typeof form.bio === 'string') change.bio = cut(form.bio, 60, person.bio);
   if (typeof form.gender === 'string') change.gender = form.gender.slice(0, 30);
   if (typeof form.profile_image_url === 'string') {
     change.avatar = keepPicture(platform, person.id, form.profile_image_url);
