@@ -1,4 +1,8 @@
-import { expect, test } from 'vitest';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { afterAll, expect, test } from 'vitest';
 import { textIn } from './base/fileText.ts';
 import { startService } from './testService.ts';
 
@@ -33,4 +37,24 @@ test('a conversation becomes a PDF whose Chinese can be copied out', async () =>
   for (const words of ['化学', '用户', '水的化学式是什么？', '是 H₂O。'])
     expect(text).toContain(words);
   expect(text).toMatch(/元素\s+个数\s+氢\s+10²/);
+});
+
+test('administrators take everything along: each chat, and the database as it is by now', async () => {
+  const data = mkdtempSync(join(tmpdir(), 'tarnis-export-'));
+  afterAll(() => rmSync(data, { recursive: true, force: true }));
+  const { as, platform, signIn, close } = await startService({ data });
+  const admin = as(await signIn('admin'));
+  const chats = await admin.read<object[]>('GET', '/conversations/all/db');
+  expect(chats).toHaveLength(platform.chats.count());
+  expect(chats[0]).toHaveProperty('chat.history.messages');
+
+  platform.people.change('student', { name: '刚改的名字' });
+  const answer = await admin.send('GET', '/utilities/db/download');
+  const file = join(data, 'copy.db');
+  writeFileSync(file, new Uint8Array(await answer.arrayBuffer()));
+  const copy = new DatabaseSync(file);
+  const found = copy.prepare('SELECT data FROM records WHERE collection = ? AND id = ?');
+  expect(found.get('people', 'student')?.data).toContain('刚改的名字');
+  copy.close();
+  await close();
 });

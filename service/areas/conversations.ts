@@ -1,4 +1,5 @@
 import { type Context, Hono } from 'hono';
+import { stream } from 'hono/streaming';
 import { ownThoughts } from '../answers/afterthoughts.ts';
 import {
   conversationOf,
@@ -28,6 +29,7 @@ import {
   textOf,
   type Visit,
 } from '../base/http.ts';
+import { jsonInParts } from '../base/parts.ts';
 import type { Selection } from '../base/store.ts';
 import { mayReview, mine, permitted } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
@@ -108,7 +110,14 @@ export function conversations(platform: Platform) {
       const names = own(c).flatMap(({ tags }) => tags);
       return c.json([...new Set(names)].toSorted((a, b) => a.localeCompare(b, 'zh-CN')).map(tagOf));
     })
-    .get('/all/db', administrator, (c) => c.json(full(chats.all())))
+    .get('/all/db', administrator, (c) => {
+      c.header('Content-Type', 'application/json');
+      return stream(c, async (out) => {
+        for await (const part of jsonInParts(chats.all(), (chat) => conversationOf(platform, chat)))
+          if (out.aborted) break;
+          else await out.write(part);
+      });
+    })
     .get('/list/user/:id', administrator, (c) => {
       const { query = '', order_by, direction } = c.req.query();
       const owner = c.req.param('id');

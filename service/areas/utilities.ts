@@ -106,14 +106,16 @@ export function utilities({ store }: Platform) {
       const pdf = await madeBy<Uint8Array<ArrayBuffer>>(c.var.person, 'chatPdf.ts', chat, 60);
       return c.body(pdf, 200, { 'Content-Type': 'application/pdf' });
     })
-    .get('/db/download', administrator, (c) => {
+    .get('/db/download', administrator, async (c) => {
       // The file in use may be in the middle of a change; a copy made by the database is whole. Nobody else
       // on this machine can look into a folder of mkdtemp.
       const folder = mkdtempSync(join(tmpdir(), 'tarnis-'));
       const remove = () => rmSync(folder, { recursive: true, force: true });
       try {
         const copy = join(folder, 'tarnis.db');
-        store.database.prepare('VACUUM INTO ?').run(copy);
+        const source = store.database.location();
+        if (source) await madeBy(c.var.person, 'databaseCopy.ts', { file: source, copy }, 900);
+        else store.database.prepare('VACUUM INTO ?').run(copy);
         const file = createReadStream(copy).on('close', remove);
         c.header('Content-Type', 'application/octet-stream');
         c.header('Content-Disposition', 'attachment; filename="tarnis.db"');

@@ -21,3 +21,17 @@ export async function inParts<T, Result>(list: T[], work: (item: T) => Result): 
   while (workOn(rest, (item) => made.push(work(item)))) await breathe();
   return made;
 }
+
+/** A long list as JSON, in pieces that are made as they are sent. */
+export async function* jsonInParts<T>(list: T[], shown: (item: T) => unknown) {
+  const rest = list.values();
+  let before = '[';
+  for (let goesOn = true; goesOn; await breathe()) {
+    const part: string[] = [];
+    goesOn = workOn(rest, (item) => part.push(JSON.stringify(shown(item))));
+    if (!part.length) continue;
+    yield before + part.join();
+    before = ',';
+  }
+  yield before === '[' ? '[]' : ']';
+}
