@@ -35,3 +35,9 @@ export function takeAnswer(address: string, authorization?: string): Promise<Res
   asked.answers[address] = undefined;
   return answer;
 }
+
+/** Something has changed since the questions were asked. */
+export function forgetAnswers() {
+  const asked = globalThis.window?.tarnisAsked;
+  if (asked) asked.answers = {};
+}

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { NETWORK_PROBLEM_MESSAGE, toErrorMessage } from '#api/errorText.ts';
 import { Failure, isGone } from '#api/failure.ts';
 import { fakeService, fakeStorage } from '#api/fakeService.ts';
+import { PLATFORM_API_BASE } from '#api/origin.ts';
 import { path, sessionClient, tokenClient, withFilter, withQuery } from '#api/request.ts';
 import { Translator } from '#locales/translator.ts';
 
@@ -142,4 +143,19 @@ test.each([
     .get('t', path`/x`)
     .catch((refused) => refused);
   expect(toErrorMessage(failure)).toMatch(text);
+});
+
+test('an answer that was asked for ahead serves once, and never after a change', async () => {
+  fakeStorage('localStorage', { 'tarnis.session.v1': 't2' });
+  fakeService('saved', 'new');
+  const client = sessionClient();
+  const [exams, classes] = [path`/exams`, path`/classes`];
+  const answers = Object.fromEntries(
+    [exams, classes].map((target) => [PLATFORM_API_BASE + target(), Response.json('old')]),
+  );
+  vi.stubGlobal('window', { tarnisAsked: { authorization: 'Bearer t2', answers } });
+
+  expect(await client.get(exams)).toBe('old');
+  expect(await client.patch(exams, {})).toBe('saved');
+  expect(await client.get(classes)).toBe('new');
 });

@@ -1,5 +1,5 @@
 import { toErrorMessage } from '#api/errorText.ts';
-import { takeAnswer } from '#api/askedAhead.ts';
+import { forgetAnswers, takeAnswer } from '#api/askedAhead.ts';
 import { A_DAY, MINUTES, sendNamed } from '#api/attempts.ts';
 import { asFailure, Failure, refusal, usualWords, type Explain } from '#api/failure.ts';
 import { PLATFORM_API_BASE } from '#api/origin.ts';
@@ -65,7 +65,9 @@ export async function send(method: string, target: Path, message: Message = {}):
   const call =
     (method === 'GET' && takeAnswer(address, headers?.Authorization)) ||
     fetch(address, { method, headers, body, credentials, signal, keepalive });
-  const response = await unlessLeaving(call);
+  const response = await unlessLeaving(call).finally(() => {
+    if (method !== 'GET') forgetAnswers();
+  });
   if (response.status === 401) globalThis.window?.dispatchEvent(new Event(UNAUTHORIZED));
   return response;
 }
