@@ -40,13 +40,18 @@ function countLoads(page: Page) {
   return loads;
 }
 
-for (const [link, isSignedIn, end] of [
-  ['tarnis://moments', true, '/community'],
-  ['tarnis://projects', false, '/access?redirect=%2Fprojects'],
+for (const [link, session, end] of [
+  ['tarnis://moments', 'running', '/community'],
+  ['tarnis://projects', 'missing', '/access?redirect=%2Fprojects'],
+  ['tarnis://terms', 'ended', '/terms'],
 ] as const)
   test(`the app opens ${link} once, wherever that leads on`, async ({ page }) => {
     await insideShell(page, { App: { getLaunchUrl: { url: link } }, Network });
-    if (isSignedIn) await signInNewcomer(page);
+    if (session === 'running') await signInNewcomer(page);
+    if (session === 'ended') {
+      await page.goto('/static/tarnis-mark.svg');
+      await page.evaluate(() => localStorage.setItem('tarnis.session.v1', 'ended'));
+    }
     const loads = countLoads(page);
     await page.goto('/');
     await expect(page).toHaveURL(end);

@@ -13,7 +13,7 @@ const page = vi.hoisted(() => ({
   params: {},
   data: {},
 }));
-vi.mock('$app/state', () => ({ page }));
+vi.mock('$app/state', () => ({ navigating: {}, page }));
 vi.mock('$app/navigation', () => ({
   afterNavigate() {},
   beforeNavigate() {},

@@ -7,6 +7,7 @@ import { config, user } from '#app/stores.ts';
 import { toast } from '#components/common/toast.ts';
 
 vi.mock('$app/navigation', () => ({ goto: vi.fn() }));
+vi.mock('$app/state', () => ({ navigating: {} }));
 vi.mock('$app/paths', () => ({
   match: (path: string) => ({
     id: (/^\/(access|unavailable|community)/.test(path) ? '' : '/(app)') + path,
@@ -93,6 +94,15 @@ test('a slow service keeps its token and is told about', async () => {
   expect(goto).not.toHaveBeenCalled();
   expect(storage[TOKEN]).toBe('t1');
   expect(toast.error).toHaveBeenCalledWith('您的网速较慢，请稍后重试。');
+});
+
+test('an answer that comes too late for the start still signs its person in', async () => {
+  const late = Promise.withResolvers();
+  await start('/exam', { me: () => late.promise }, { [TOKEN]: 't1' }, 5500);
+  expect(get(user)).toBeUndefined();
+  late.resolve(person);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(get(user)).toMatchObject({ id: 'u1' });
 });
 
 test('a token that arrives shortly after the page counts; the configuration is there before', async () => {

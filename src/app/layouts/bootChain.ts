@@ -1,5 +1,6 @@
 import { get } from 'svelte/store';
 import { goto } from '$app/navigation';
+import { navigating } from '$app/state';
 import type { ChatListItem } from '#api/conversations.ts';
 import { isAuthError, toErrorMessage } from '#api/errorText.ts';
 import {
@@ -33,7 +34,7 @@ async function findSessionToken(): Promise<string> {
   return readSessionToken();
 }
 
-/** The start waits for no request longer than this; a late answer counts for nothing. */
+/** The start waits for no request longer than this. */
 async function withStartupTimeout<Answer>(request: Promise<Answer>, limit: number, label: string) {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const timeout = new Promise<never>((_, reject) => {
@@ -66,7 +67,13 @@ async function askForSession(token: string): Promise<Session> {
     return { token, user: found, keepToken: Boolean(token) };
   } catch (error) {
     const keepToken = Boolean(token) && !isAuthError(error);
-    if (keepToken) showBootError(error);
+    if (keepToken) {
+      showBootError(error);
+      // A late answer still leads the person back from the sign-in page.
+      request
+        .then((late) => late && applySession({ token, user: late, keepToken }))
+        .catch(() => {});
+    }
     return { token, user: null, keepToken };
   }
 }
@@ -123,7 +130,7 @@ export function askAhead() {
  */
 export async function bootChain(): Promise<boolean> {
   const { session, ...questions } = await (asked ?? askAtStart());
-  const { pathname, search } = location;
+  const { pathname } = location;
   const isPublic = await isPublicPath(pathname);
   const found = await questions.config;
   debugLog('Backend config:', found);
@@ -141,6 +148,9 @@ export async function bootChain(): Promise<boolean> {
 
   await applied;
   const { user: signedIn, keepToken } = await session;
-  if (!signedIn && !keepToken) await goto(signInUrlFor({ pathname, search }), { replace: true });
+  if (signedIn || keepToken) return true;
+  // The link that has opened the app may lead on meanwhile, to a page that knows itself who may see it.
+  await navigating.complete?.catch(() => {});
+  if (location.pathname === pathname) await goto(signInUrlFor(location), { replace: true });
   return true;
 }
