@@ -43,6 +43,23 @@ test('two devices that change different settings keep both, and what neither of 
   });
 });
 
+test('Escape closes an open menu before it leaves the settings, and never leads out of Tarnis', async ({
+  page,
+}) => {
+  await signInNewcomer(page);
+  await page.goto('/settings/account');
+  const account = page.getByRole('button', { name: '王小雨的账号' });
+  await account.press('Enter');
+  const entry = page.getByRole('menuitem', { name: '退出登录' });
+  await expect(entry).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(entry).toBeHidden();
+  await expect(account).toBeFocused();
+  await expect(page).toHaveURL('/settings/account');
+  await page.keyboard.press('Escape');
+  await expect(page).toHaveURL('/');
+});
+
 test('an account that joins another goes on as that one, with the settings that were made there', async ({
   page,
   playwright,

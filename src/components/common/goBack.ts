@@ -1,8 +1,11 @@
 import { afterNavigate, goto, type GotoOptions } from '$app/navigation';
 
-/** One page back, or to the fallback where this page was the first one opened. */
+/** Older browsers count the pages of others too. */
+const hasPageBefore = () => ('navigation' in window ? navigation.canGoBack : history.length > 1);
+
+/** One page back, or to the fallback where this page was the first one of Tarnis in its tab. */
 export function goBack(fallback: string) {
-  if (history.length > 1) history.back();
+  if (hasPageBefore()) history.back();
   else void goto(fallback);
 }
 
