@@ -96,6 +96,30 @@ test('a page that the line kept back comes by itself once there is one again', a
   await expect(page.getByText('拍下作业或试卷')).toBeVisible();
 });
 
+test('a dialog that the line keeps back leaves the page as it is, and opens the next time', async ({
+  page,
+  context,
+}) => {
+  const { composer, holds } = chatOn(page);
+  await page.goto('/');
+  await composer.fill('半句话');
+  const account = page.getByRole('button', { name: '王小雨的账号' });
+  const entry = page.getByRole('menuitem', { name: '更新状态' });
+  await account.click();
+  await expect(entry).toBeVisible();
+  // Messages can be shown.
+  await expect(page.getByRole('region', { name: /^通知/ })).toBeAttached();
+  await context.setOffline(true);
+  await entry.click();
+  await expect(page.getByText('网络可能有问题')).toBeVisible();
+  await holds('半句话');
+
+  await context.setOffline(false);
+  await account.click();
+  await entry.click();
+  await expect(page.getByRole('dialog', { name: '设置状态' })).toBeVisible();
+});
+
 test('a page that outlives a release says that it has to be loaded anew', async ({ page }) => {
   await page.goto('/projects');
   const create = page.getByRole('button', { name: '创建项目' }).first();
