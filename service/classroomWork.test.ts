@@ -98,6 +98,12 @@ test('homework is due until its day ends at school, and goes by its new name eve
     { title: '今天交', due_at: Date.UTC(year, 1, 28) / 1000 },
   );
   expect(due_at).toBe(Date.parse(`${year}-02-28T23:59:59+08:00`) / 1000);
+  const [yesterday, today] = [Date.now() - 86_400_000, Date.now() + 8 * 3_600_000].map(
+    (at) => Math.floor(at / 86_400_000) * 86_400,
+  );
+  const setFor = (day: number) =>
+    teacher.send('POST', `${ROOM}/tasks`, { title: '练习', type: 'practice', due_at: day });
+  expect([(await setFor(yesterday)).status, (await setFor(today)).status]).toEqual([400, 200]);
   await classmate.read('POST', `/learning/assignments/${id}/submit`, { content: '交了' });
   const [task] = platform.classroomTasks.all({ resource_id: id });
   await teacher.read('PATCH', `${ROOM}/tasks/${task.id}`, { title: '今晚交' });
@@ -125,6 +131,11 @@ test('a notice reaches whom it is for, and is taken back everywhere', async () =
   expect([await seenBy(student), await seenBy(classmate)]).toEqual([true, false]);
   await teacher.read('DELETE', `${ROOM}/notifications/${sent.id}`);
   expect([reached(), platform.classroomTasks.all({ resource_id: sent.id })]).toEqual([[], []]);
+
+  const toAll = { title: '放学', content: '提前十分钟。', recipient_scope: 'all' };
+  const { id } = await teacher.read<{ id: string }>('POST', `${ROOM}/notifications`, toAll);
+  const told = platform.notices.all({ classroom_notice_id: id }).map(({ owner }) => owner);
+  expect([told.includes('liu'), told.includes('teacher')]).toEqual([true, false]);
 });
 
 test('an invite code works in small letters until it is replaced', async () => {

@@ -47,7 +47,7 @@ export function classroomWork(platform: Platform) {
         ...(isAnnouncement && { resource_type: 'announcement' }),
         title: titleIn(c, form),
         description: requireShort(c, 'text', form.description).trim(),
-        due_at: untilIn(form.due_at),
+        due_at: untilIn(c, form.due_at),
         payload: requireShortRecord(c, recordOf(form.payload)),
       });
       logClassroom(platform, c.var.person, room.id, 'task.publish', task.title);
@@ -118,7 +118,7 @@ export function classroomWork(platform: Platform) {
           title,
           type: 'homework',
           instructions: requireShort(c, 'text', form.instructions).trim(),
-          due_at: untilIn(form.due_at),
+          due_at: untilIn(c, form.due_at),
           payload: {},
           created_at: now(),
         });

@@ -586,7 +586,7 @@ export function educationConsole(platform: Platform) {
             delegatee_email: teacher.email,
             permissions,
             max_users_monthly: Number(form.max_users_monthly) || null,
-            expires_at: untilIn(form.expires_at),
+            expires_at: untilIn(c, form.expires_at),
             status: 'active',
             created_at: now(),
           }),

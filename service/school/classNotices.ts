@@ -43,7 +43,8 @@ export function sendNotice(
   { chosen, isTask, ...notice }: NewNotice,
 ) {
   const { title, content, recipient_scope: scope } = notice;
-  const recipients = recipientsIn(platform, room, scope, chosen);
+  // Nobody has to be told what they have written themselves.
+  const recipients = recipientsIn(platform, room, scope, chosen).filter((id) => id !== person.id);
   return platform.store.together(() => {
     const sent = platform.classroomNotices.put({
       id: randomUUID(),

@@ -1,3 +1,5 @@
+import type { Context } from 'hono';
+import { refuse } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Person, TimeException, TimeRule } from '../records.ts';
 
@@ -81,13 +83,26 @@ export function zoneOf({ timezone }: Pick<Person, 'timezone'>) {
   }
 }
 
-/** A day comes as its midnight in UTC. What holds until then, or is due on it, does so until it ends at school. */
-export function untilIn(given: unknown): number | null {
+/**
+ * A day comes as its midnight in UTC. What holds until then, or is due on it, does so until it ends at school.
+ * What would be over from the start is refused.
+ */
+export function untilIn(c: Context, given: unknown): number | null {
   const seconds = Math.floor(Number(given));
   if (!(seconds > 0)) return null;
-  if ((seconds * 1000) % DAY) return seconds;
   const day = new Date(seconds * 1000);
-  return dayBegins(day.getUTCFullYear(), day.getUTCMonth(), day.getUTCDate() + 1) - 1;
+  const until =
+    (seconds * 1000) % DAY
+      ? seconds
+      : dayBegins(day.getUTCFullYear(), day.getUTCMonth(), day.getUTCDate() + 1) - 1;
+  if (until * 1000 < Date.now())
+    refuse(
+      c,
+      400,
+      '这个日期已经过去，请选今天或以后的日期。',
+      'This date has passed. Choose today or a later date.',
+    );
+  return until;
 }
 
 /** "2026-12-24", as it is in schools now. */
