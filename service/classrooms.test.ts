@@ -33,6 +33,10 @@ test('a linked classroom has the pupils and staff of its class, and whoever was 
   expect(teachesStudent(platform, person('teacher'), 'student')).toBe(false);
   platform.classroomMembers.put(member);
   expect(teachesStudent(platform, person('teacher'), 'student')).toBe(true);
+  // Their mistakes of later years are nobody's business who taught them once.
+  platform.classrooms.change(room.id, { archived: true });
+  expect(teachesStudent(platform, person('teacher'), 'student')).toBe(false);
+  platform.classrooms.change(room.id, { archived: false });
 });
 
 test('everybody lists their own classrooms, and only who manages one reads its code', async () => {

@@ -16,7 +16,7 @@ import { permitted } from '../people/access.ts';
 import { maskedContact } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { Mistake } from '../records.ts';
-import { classroomsOf, mayTeach, studentsOf, teachesStudent } from '../school/classrooms.ts';
+import { studentsOf, taughtBy, teachesStudent } from '../school/classrooms.ts';
 import { notify } from '../school/classwork.ts';
 
 /** Each note tells its student once. */
@@ -25,8 +25,6 @@ const noticeOf = ({ id }: Json) => `feedback-${textOf(id)}`;
 /** What teachers write on the mistakes of their own students. */
 export function feedback(platform: Platform) {
   const { classrooms, mistakes, notices, people } = platform;
-  const taught = (c: Context<Visit>) =>
-    classroomsOf(platform, c.var.person).filter((room) => mayTeach(platform, c.var.person, room));
   /** The mistake that the address names, of a student whom the person teaches. */
   const named = (c: Context<Visit>) =>
     permitted(c, mistakes, (person, { owner }) => teachesStudent(platform, person, owner));
@@ -50,7 +48,7 @@ export function feedback(platform: Platform) {
     .use(active)
     .get('/classrooms', (c) =>
       c.json({
-        classrooms: taught(c)
+        classrooms: taughtBy(platform, c.var.person)
           .map((room) => ({
             id: room.id,
             name: room.name,
@@ -61,7 +59,9 @@ export function feedback(platform: Platform) {
       }),
     )
     .get('/classrooms/:id/students', (c) => {
-      const room = permitted(c, classrooms, (person, found) => mayTeach(platform, person, found));
+      const room = permitted(c, classrooms, (person, { id }) =>
+        taughtBy(platform, person).some((known) => known.id === id),
+      );
       const students = studentsOf(platform, room).flatMap(({ user_id }) => {
         const student = people.get(user_id);
         return student

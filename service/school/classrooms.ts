@@ -177,12 +177,16 @@ export function passOnClassrooms(platform: Platform, owner_id: string) {
 export const studentsOf = (platform: Platform, classroom: Classroom) =>
   participantsOf(platform, classroom).filter(({ role }) => role === 'student');
 
+/** The classrooms in which somebody teaches now: who was there years ago is their student no more. */
+export const taughtBy = (platform: Platform, teacher: Person) =>
+  classroomsOf(platform, teacher).filter(
+    (room) => !room.archived && mayTeach(platform, teacher, room),
+  );
+
 /** Whether somebody teaches a student, in whichever classroom. */
 export const teachesStudent = (platform: Platform, teacher: Person, studentId: string) =>
-  classroomsOf(platform, teacher).some(
-    (room) =>
-      mayTeach(platform, teacher, room) &&
-      studentsOf(platform, room).some(({ user_id }) => user_id === studentId),
+  taughtBy(platform, teacher).some((room) =>
+    studentsOf(platform, room).some(({ user_id }) => user_id === studentId),
   );
 
 /** Whoever belongs to the school class has a record here only where something is said of them. */
