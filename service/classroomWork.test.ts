@@ -13,6 +13,7 @@ interface Workspace {
   tasks: {
     id: string;
     title: string;
+    type: string;
     resource_id?: string;
     completed_student_count?: number;
     user_state?: { status: string };
@@ -46,12 +47,12 @@ test('a classroom counts what its students have done, and shows it to those who 
 
 test('a newcomer has missed nothing that was due before they came', async () => {
   // Without a due time a task waits for them, too.
-  for (const { id, due_at } of platform.classroomTasks.all({ classroom_id: 'yunshan-8-3' }))
-    if (!due_at) platform.classroomTasks.change(id, { due_at: 1 });
+  for (const { id, due_at, type } of platform.classroomTasks.all({ classroom_id: 'yunshan-8-3' }))
+    if (!due_at || type === 'practice') platform.classroomTasks.change(id, { due_at: 1 });
   const late = async (): Promise<Workspace['dashboard']> => {
     const { dashboard, tasks } = await teacher.read<Workspace>('GET', ROOM);
-    // Homework can't be handed in any more by then.
-    const { id } = tasks.find(({ resource_id }) => !resource_id)!;
+    // Homework and exams can't be reminded of any more.
+    const { id } = tasks.find(({ type }) => type === 'practice')!;
     const reminded = await teacher.read('POST', `${ROOM}/tasks/${id}/remind`);
     return { ...dashboard, student_count: 0, reminded };
   };

@@ -19,7 +19,7 @@ import type { Classroom } from '../records.ts';
 import { noticesIn, sendNotice } from '../school/classNotices.ts';
 import { logClassroom } from '../school/classroomLogs.ts';
 import { mayEnter, mayManage, mayTeach, roomWhere, whileOpen } from '../school/classrooms.ts';
-import { isOver, notify, publishTask, workOf } from '../school/classwork.ts';
+import { isOver, isPast, notify, publishTask, workOf } from '../school/classwork.ts';
 import { untilIn } from '../school/hours.ts';
 
 /** What a class is given: tasks, assignments and notifications. */
@@ -87,12 +87,12 @@ export function classroomWork(platform: Platform) {
       const room = whileOpen(c, taught(c));
       const task = taskIn(c, room);
       const homework = assignments.get(task.resource_id ?? '');
-      if (homework && isOver(homework))
+      if (homework ? isOver(homework) : task.resource_type === 'exam' && isPast(task))
         refuse(
           c,
           409,
-          '这份作业已经截止，没有人能再交。先延长截止时间，再提醒学生。',
-          'This homework is closed, so nobody can hand it in. Extend the deadline first.',
+          '这项任务已经截止，学生交不了了。先延长截止时间，再提醒他们。',
+          'This task is closed, so nobody can hand it in. Extend the deadline first.',
         );
       const { open: late = [] } =
         workOf(platform, room).tasks.find((work) => work.task.id === task.id) ?? {};

@@ -94,7 +94,7 @@ const GRACE = 60;
 export const isOver = ({ payload, due_at }: Assignment) =>
   !!payload.closed || (!!due_at && due_at + GRACE < now());
 
-const isPast = ({ due_at }: ClassroomTask) => !!due_at && due_at < now();
+export const isPast = ({ due_at }: ClassroomTask) => !!due_at && due_at < now();
 
 /** A student's share of the work, and what has passed without theirs. */
 export function figuresOf({ tasks }: Work, id: string) {
