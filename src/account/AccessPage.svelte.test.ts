@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-svelte';
 import { userEvent } from 'vitest/browser';
 import { goto } from '$app/navigation';
 import AccessPage from '#account/AccessPage.svelte';
+import { Failure } from '#api/failure.ts';
 import {
   getPhoneAuthCaptcha,
   phoneSignIn,
@@ -76,6 +77,22 @@ test('a code is sent, a wrong one can be corrected, and the person arrives where
   expect(get(user)).toBe(student);
   expect(localStorage.getItem('tarnis.session.v1')).toBe('ticket');
   expect(getBootstrapConfig).toHaveBeenCalledWith('ticket');
+});
+
+test('whoever asks for another code too late gets the picture that it takes', async () => {
+  vi.mocked(sendPhoneAuthCode)
+    .mockResolvedValueOnce({ cooldown_seconds: 0 })
+    .mockRejectedValueOnce(new Failure('Wrong picture code', 400));
+  const { screen, fill, press } = await open();
+  await fill('Enter Your Phone Number', '13800138000');
+  await fill('Enter CAPTCHA code', '7K3F');
+  await press('Send sign-in code');
+  await press('Resend');
+  await expect.element(screen.getByRole('alert')).toHaveTextContent('Wrong picture code');
+  await expect.element(screen.getByPlaceholder('Enter CAPTCHA code')).toHaveValue('');
+  await expect
+    .element(screen.getByPlaceholder('Enter Your Phone Number'))
+    .toHaveValue('13800138000');
 });
 
 test('registering waits for the last missing letter, then goes on by itself', async () => {

@@ -12,6 +12,7 @@ import {
   passwordsMatch,
   PHONE_LENGTH,
 } from '#account/rules.ts';
+import { Failure } from '#api/failure.ts';
 import {
   phoneSignIn,
   phoneSignUp,
@@ -225,7 +226,11 @@ export class AccessForm {
       const answer = await call();
       if (attempt === this.#attempts) return { answer };
     } catch (failure) {
-      if (attempt === this.#attempts) this.#refuse(accessErrorMessage(failure));
+      if (attempt !== this.#attempts) return;
+      // For a while another code takes no new picture; whoever comes back later is asked for one again.
+      const isRefused = failure instanceof Failure && failure.status === 400;
+      if (busy === 'sending' && this.step === 'code' && isRefused) this.restart();
+      this.#refuse(accessErrorMessage(failure));
     } finally {
       if (attempt === this.#attempts) this.busy = null;
     }
