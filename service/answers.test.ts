@@ -101,6 +101,16 @@ test('whoever asks over a connection that is gone finds the answer in the chat',
   await expect.poll(async () => (await chat.read()).answer.done).toBe(true);
 });
 
+test('a temporary chat that is kept gets the answer that was on its way', async () => {
+  const target = { stream: true, session_id: socket.id, chat_id: 'local:1', id: 'a' };
+  await student.read('POST', CHAT, ask('什么是浮力？', target));
+  const chat = await newChat();
+  expect((await chat.read()).answer.done).toBeFalsy();
+  await expect.poll(chat.read).toMatchObject({
+    answer: { done: true, content: expect.stringContaining('浮力') },
+  });
+});
+
 test.each([
   ['慢慢说', 'chat:tasks:cancel', undefined],
   ['故意失败', 'chat:message:error', { content: expect.stringContaining('重试') }],

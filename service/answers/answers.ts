@@ -3,6 +3,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { noteIfRoom } from '../base/folder.ts';
 import { isRecord, type Json, textOf } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
+import type { Chat } from '../records.ts';
 import { afterthoughtsOf } from './afterthoughts.ts';
 import { answerOf } from './models.ts';
 import {
@@ -63,6 +64,15 @@ export class Answers {
     for (const { question, stop } of this.#running.values()) {
       const isTheirs = !personId || question.person.id === personId;
       if (isTheirs && (!chatId || question.chatId === chatId)) stop.abort();
+    }
+  }
+
+  /** A temporary chat is kept from now on: answers on their way are written into it like any other. */
+  adopt({ id, owner }: Chat) {
+    const chat = this.#platform.chatContents.get(id)?.chat;
+    for (const { question } of this.#running.values()) {
+      const isTemporary = question.chatId.startsWith('local:') && question.person.id === owner;
+      if (isTemporary && storedMessage(chat, question.messageId)) question.chatId = id;
     }
   }
 

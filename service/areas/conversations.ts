@@ -139,6 +139,7 @@ export function conversations(platform: Platform) {
         folder_id: folderOf(c, folder_id),
         ...(textOf(key) && { key: textOf(key) }),
       });
+      platform.answers.adopt(created);
       return c.json(conversationOf(platform, created));
     })
     .post('/import', async (c) => {
