@@ -159,7 +159,7 @@ export function identity(platform: Platform) {
 
     .get('/admin/summary', signedIn, (c) => {
       const { SHOW_ADMIN_DETAILS, ADMIN_EMAIL } = settings.read('policy');
-      const first = people.find({ role: 'admin' });
+      const first = people.find({ role: 'admin', login_enabled: true });
       const contact = personByEmail(platform, ADMIN_EMAIL) ?? first;
       if (!SHOW_ADMIN_DETAILS)
         refuse(
