@@ -95,3 +95,15 @@ test('what somebody else has stored meanwhile stays', async () => {
     OF_LATER: 7,
   });
 });
+
+test('what waited for its person meets the lists as they are by then', async () => {
+  const before = await render(AdminInterfaceSettings, {});
+  await before.getByRole('textbox', { name: 'Content' }).first().fill('Snow today');
+  await before.unmount();
+  vi.mocked(getBanners).mockResolvedValue([banner('one'), banner('three')]);
+  const screen = await render(AdminInterfaceSettings, {});
+  await screen.getByRole('button', { name: 'Save' }).click();
+  await expect
+    .poll(() => vi.mocked(setBanners).mock.lastCall?.[1])
+    .toEqual([banner('one', { content: 'Snow today' }), banner('three')]);
+});

@@ -57,14 +57,25 @@ export class InterfaceSettings {
   /** As they were loaded, or stored last. */
   #loaded = $state.raw<Edited>({ tasks: {}, banners: [], suggestions: [] });
 
-  /** What is edited and not stored. */
-  readonly changes = $derived({
-    lists: changesIn({ banners: this.banners, suggestions: this.suggestions }, this.#loaded),
-    tasks: changesIn(this.tasks, this.#loaded.tasks),
+  /** What is edited and not stored, and which lists that was begun with. */
+  readonly changes = $derived.by(() => {
+    const { tasks, ...known } = this.#loaded;
+    const lists = changesIn({ banners: this.banners, suggestions: this.suggestions }, known);
+    const before: Partial<typeof known> = Object.keys(lists).length ? known : {};
+    return { lists, before, tasks: changesIn(this.tasks, tasks) };
   });
 
-  restore = ({ lists, tasks }: InterfaceSettings['changes']) => {
-    Object.assign(this, lists);
+  /** A day may have passed, and others have gone on with the same lists. */
+  restore = ({ lists, before = {}, tasks }: InterfaceSettings['changes']) => {
+    const { banners, suggestions } = this;
+    if (lists.banners)
+      this.banners = joinBanners(banners, lists.banners, before.banners ?? banners);
+    if (lists.suggestions)
+      this.suggestions = joinSuggestions(
+        suggestions,
+        lists.suggestions,
+        before.suggestions ?? suggestions,
+      );
     Object.assign(this.tasks, tasks);
   };
 
