@@ -66,7 +66,7 @@ test('a shared chat stays as it was; administrators open any chat in the same wa
   expect((await anyone.send('GET', `/conversations/share/${share}`)).status).toBe(404);
 });
 
-test('whoever takes over a shared chat keeps its picture, also when the link is gone', async () => {
+test('a shared chat opens its files to everybody; whoever takes it over keeps them without the link', async () => {
   const form = new FormData();
   form.set('file', new File(['Triangle'], 'task.png', { type: 'image/png' }));
   const { id: url } = await student.read('POST', '/resources/?process=false', form);
@@ -75,6 +75,7 @@ test('whoever takes over a shared chat keeps its picture, also when the link is 
   const content = { title: 'Task', history: { messages, currentId: 'q' } };
   const { id } = await student.read('POST', '/conversations/new', { chat: content });
   const { id: share } = await student.read('POST', `/conversations/${id}/share`);
+  expect(await service.as('').read('GET', `/resources/${url}`)).toMatchObject({ id: url });
   const taken = await teacher.read<Json>('POST', `/conversations/${share}/clone/shared`);
   await student.read('DELETE', `/conversations/${id}/share`);
 
@@ -82,7 +83,8 @@ test('whoever takes over a shared chat keeps its picture, also when the link is 
   const [, picture] = /"url":"([^"]+)"/.exec(JSON.stringify(taken))!;
   const answer = await teacher.send('GET', `/resources/${picture}/content`);
   expect(await answer.text()).toBe('Triangle');
-  expect((await teacher.send('GET', `/resources/${url}/content`)).status).toBe(404);
+  for (const path of [url, `${String(url)}/content`])
+    expect((await teacher.send('GET', `/resources/${String(path)}`)).status).toBe(404);
 });
 
 test('administrators read and delete what others have asked, but nothing of one another', async () => {

@@ -31,6 +31,12 @@ export function resources(platform: Platform) {
   const named = (c: Context<Visit>) =>
     permitted(c, resources, (person, file) => mayUseFile(platform, person, file, 'write'));
 
+  /** Who shares a chat shares what was sent along in it, as far as it is theirs. */
+  const shared = (id: string) => {
+    const file = resources.get(id);
+    return file && sharedChats.mentions(id, { owner: file.owner }) ? file : null;
+  };
+
   const running = new Map<string, Promise<Resource['data']>>();
   /** Several pages may follow the same file. */
   const extracted = (c: Context, id: string) => {
@@ -41,13 +47,15 @@ export function resources(platform: Platform) {
 
   return new Hono<Visit>()
     .get('/:id/content', (c) => {
-      const file = resources.get(c.req.param('id'));
-      // Who shares a chat shares the pictures in it, as far as they are theirs.
-      const open = file && sharedChats.mentions(file.id, { owner: file.owner });
+      const open = shared(c.req.param('id'));
       if (!open && !c.var.person) refuse(c, 401, '请登录后查看。', 'Please sign in to see this.');
-      const { id, meta, filename } = open ? file : readable(c);
+      const { id, meta, filename } = open ?? readable(c);
       c.header('Content-Disposition', `inline; filename*=UTF-8''${encodeURIComponent(filename)}`);
       return contents.serve(c, id, meta.content_type) ?? notFound(c);
+    })
+    .get('/:id', async (c, next) => {
+      const open = shared(c.req.param('id'));
+      return open ? c.json(open) : next();
     })
     .use(active)
 
