@@ -280,6 +280,21 @@ test('where answers are hidden, so are the marks of single questions until the e
   expect(ended.questions[0]).not.toHaveProperty('answer');
 });
 
+test('publishing again changes what is named, also once the exam is over', async () => {
+  const exam = '/learning/exams/exam-pythagoras';
+  const { classroom_id, settings } = platform.exams.get('exam-pythagoras')!;
+  const policy = { max_warning_events: 2 };
+  await teacher.read('PATCH', `${exam}/security-policy`, policy);
+  const change = { allow_late_submit: true, security_policy: { fullscreen_required: true } };
+  await teacher.read('POST', `${exam}/publish`, { classroom_id, ...change });
+  const known = settings.security_policy as Json;
+  expect(platform.exams.get('exam-pythagoras')!.settings).toEqual({
+    ...settings,
+    allow_late_submit: true,
+    security_policy: { ...known, ...policy, fullscreen_required: true },
+  });
+});
+
 test('a class hears of a new title, and whoever is writing why an exam takes no more answers', async () => {
   const admin = as(await signIn('admin'));
   const { id } = await admin.read<{ id: string }>('POST', '/learning/exams', {

@@ -209,9 +209,9 @@ export function exams(platform: Platform) {
       if (from && until && until <= from) {
         refuse(c, 400, '结束时间要晚于开始时间。', 'The end time must be after the start time.');
       }
-      // A class must not be given what nobody can sit any more. What it has may end early.
-      const endsEarly = exam.status === 'published' && form.ends_at !== undefined;
-      if (until && until <= now() && !endsEarly) {
+      // A class must not be given what nobody can sit any more. What it has may end early, or be changed afterwards.
+      const isChanged = exam.status === 'published' && form.classroom_id !== undefined;
+      if (until && until <= now() && !isChanged) {
         refuse(
           c,
           409,
@@ -377,8 +377,9 @@ export function exams(platform: Platform) {
         return c.json(true);
       })
       .patch('/:exam/security-policy', async (c) => {
-        const security_policy = readPolicy(await bodyOf(c));
+        const form = await bodyOf(c);
         const exam = managed(c);
+        const security_policy = readPolicy(form, recordOf(exam.settings.security_policy));
         change(exam, { settings: { ...exam.settings, security_policy } });
         return c.json({ settings: security_policy });
       })

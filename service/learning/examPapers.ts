@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Context } from 'hono';
-import { type Json, now, refuse, textOf, type Visit } from '../base/http.ts';
+import { type Json, now, recordOf, refuse, textOf, type Visit } from '../base/http.ts';
 import { mayUse, mine, permitted } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import type { Exam, ExamQuestion, Notebook } from '../records.ts';
@@ -105,12 +105,13 @@ const FLAGS = {
   warn_before_submit: true,
 };
 
-export function readPolicy(given: Json): Json {
+/** What the form doesn't name stays as it is. */
+export function readPolicy(given: Json, known: Json = {}): Json {
   const flags = Object.entries(FLAGS).map(([name, usual]) => [
     name,
-    typeof given[name] === 'boolean' ? given[name] : usual,
+    typeof given[name] === 'boolean' ? given[name] : (known[name] ?? usual),
   ]);
-  const most = Number(given.max_warning_events ?? 5);
+  const most = Number(given.max_warning_events ?? known.max_warning_events ?? 5);
   return { ...Object.fromEntries(flags), max_warning_events: most >= 0 ? Math.floor(most) : 0 };
 }
 
@@ -122,7 +123,6 @@ export function readSettings(form: Json, known: Exam['settings'] = {}): Json {
   };
   const flag = (name: string, usual: boolean) =>
     typeof form[name] === 'boolean' ? form[name] : (known[name] ?? usual);
-  const policy = form.security_policy ?? known.security_policy;
   const minutes = Number(form.duration_minutes ?? known.duration_minutes);
   return {
     starts_at: time('starts_at'),
@@ -130,6 +130,6 @@ export function readSettings(form: Json, known: Exam['settings'] = {}): Json {
     duration_minutes: minutes > 0 ? minutes : 0,
     show_answer_after_submit: flag('show_answer_after_submit', true),
     allow_late_submit: flag('allow_late_submit', false),
-    security_policy: readPolicy((policy ?? {}) as Json),
+    security_policy: readPolicy(recordOf(form.security_policy), recordOf(known.security_policy)),
   };
 }

@@ -7,6 +7,7 @@ import {
   generateExam,
   getExam,
   listExams,
+  publishExam,
   submitExamAttempt,
   type ExamAttempt,
   type ExamDetail,
@@ -119,6 +120,28 @@ test('what a teacher does is done to the exam on screen, and a correction waits 
   expect(deleteExam).toHaveBeenCalledWith('e');
   // Nobody is asked about words that no exam has any more.
   expect(authoring.hasUnsaved).toBe(false);
+});
+
+test('a class that has the exam only gets what was changed, so that a colleague’s longer time stays', async () => {
+  const given = { ...exam, duration_minutes: 0, status: 'published', classroom_id: 'c' };
+  vi.mocked(getExam).mockResolvedValue({ exam: given, questions: [], can_manage: true });
+  vi.mocked(publishExam).mockResolvedValue(given);
+  vi.mocked(listExams).mockResolvedValue([given]);
+  const desk = await sit();
+  const authoring = new ExamAuthoring(desk);
+  authoring.syncPublishForm(desk.detail!);
+  authoring.publishing.allowLate = true;
+  authoring.policy.fullscreen_required = true;
+  await authoring.submitPublishExam();
+  const changes = { allow_late_submit: true, security_policy: { fullscreen_required: true } };
+  expect(publishExam).toHaveBeenLastCalledWith('e', 'c', changes);
+
+  authoring.publishing.classroom = 'another';
+  await authoring.submitPublishExam();
+  expect(vi.mocked(publishExam).mock.lastCall![2]).toMatchObject({
+    starts_at: null,
+    ends_at: null,
+  });
 });
 
 test.each([

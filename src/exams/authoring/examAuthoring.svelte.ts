@@ -11,6 +11,7 @@ import {
   type ExamQuestion,
   type ExamQuestionType,
 } from '#api/learning/exams.ts';
+import { changesIn } from '#base/records.ts';
 import { textKey } from '#base/textKey.ts';
 import type { ExamDesk } from '#exams/examDesk.svelte.ts';
 import {
@@ -219,20 +220,35 @@ export class ExamAuthoring {
     return this.#desk.run(
       'policy',
       async () => {
-        const policy = securityPolicyPayload(this.policy);
-        const { settings = policy } = await updateExamSecurityPolicy(exam.id, policy);
+        const sent = securityPolicyPayload(this.policy);
+        const changes = changesIn(sent, this.#desk.watched);
+        const { settings = sent } = await updateExamSecurityPolicy(exam.id, changes);
         this.#desk.keepPolicy(exam.id, settings);
+        // What a colleague has changed shows, and what was switched meanwhile stays.
+        this.policy = { ...normalizeSecurityPolicy(settings), ...changesIn(this.policy, sent) };
         return textKey('Security policy saved');
       },
       textKey('Failed to save security policy'),
     );
   }
 
+  /** A class that has the exam already only gets what was changed: a colleague may have given it more time. */
+  #settingsFor(exam: Exam, classroom: string) {
+    const policy = securityPolicyPayload(this.policy);
+    if (exam.status !== 'published' || exam.classroom_id !== classroom)
+      return publishPayload(this.publishing, policy);
+    const [before, after] = [publishFormState(exam), this.publishing];
+    return {
+      ...changesIn(publishPayload(after, {}), publishPayload(before, {})),
+      security_policy: changesIn(policy, this.#desk.watched),
+    };
+  }
+
   submitPublishExam() {
     const { exam } = this.#desk;
     const { classroom } = this.publishing;
     if (!exam || !classroom) return;
-    const settings = publishPayload(this.publishing, securityPolicyPayload(this.policy));
+    const settings = this.#settingsFor(exam, classroom);
     return this.#desk.run(
       'publish',
       async () => {

@@ -151,7 +151,11 @@ export function publishFormState(exam: Exam | null | undefined, classroom = ''):
     classroom: exam?.classroom_id || classroom,
     startsAt: toDateTimeLocal(settings.starts_at),
     endsAt: toDateTimeLocal(settings.ends_at),
-    duration: exam?.duration_minutes || settings.duration_minutes || 60,
+    // A class that has no limit must not get one by the way.
+    duration:
+      exam?.duration_minutes ||
+      settings.duration_minutes ||
+      (exam?.status === 'published' ? null : 60),
     showAnswer: settings.show_answer_after_submit !== false,
     allowLate: Boolean(settings.allow_late_submit),
   };
