@@ -22,6 +22,9 @@ export function normalizeAccountImportRows(rows: string[][]): string {
   const filled = rows.filter((row) => row.some((cell) => cell.trim()));
   const titles = (filled.at(0) ?? []).map(plainTitle);
   const isHeader = titles.includes('name') || titles.includes('email');
+  // School offices have titles of their own, such as 姓名. The service knows them.
+  if (!isHeader && !titles.some((title) => title.includes('@')))
+    return filled.length > 1 ? csvText(filled, '\n') : '';
   const places = ACCOUNT_IMPORT_COLUMNS.map((column, index) =>
     isHeader ? titles.indexOf(plainTitle(column)) : index,
   );
