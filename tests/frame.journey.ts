@@ -100,3 +100,19 @@ test('the column stays open over a reload, and its models keep the order they ar
   await expect(page.getByRole('button', { name: '展开侧边栏' })).toBeVisible();
   await expect(page.getByRole('banner')).toContainText('数学陪练');
 });
+
+test('the open column shows what another device has done, once its window is looked at again', async ({
+  page,
+}) => {
+  await signInNewcomer(page);
+  const chat = { title: '电路图', models: [], history: { messages: {}, currentId: null } };
+  const chats = '/tarnis/platform/v2/conversations';
+  const { id } = await (await page.request.post(`${chats}/new`, { data: { chat } })).json();
+  await page.goto('/');
+  await page.getByRole('button', { name: '展开侧边栏' }).click();
+  const column = page.getByRole('navigation', { name: '主导航' });
+  await expect(column.getByText('电路图')).toBeVisible();
+  await page.request.post(`${chats}/${id}`, { data: { chat: { title: '串联和并联' } } });
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await expect(column.getByText('串联和并联')).toBeVisible();
+});
