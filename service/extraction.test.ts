@@ -42,11 +42,27 @@ test.each<[string, string, string[]]>([
     '周末要带圆规。\n\n老师问：玉米是种子还是果实？我抢着说“种子”，正确的是“果实”。',
     ['种子 > 果实'],
   ],
+  [
+    'a paper that saves lines',
+    '1. 能导电的是（　　） A. 橡胶 B. 玻璃\nC．铜　D．塑料  我的答案：A  正确答案：C\n2．已知 $x^2=4$，求 $x$．【答案】2 或 -2【解析】开平方\n有两个根 【学生作答】2',
+    ['A > C', '2 > 2 或 -2'],
+  ],
   ['a text without mistakes', '勾股定理的五道练习全对。为什么机械效率到不了 100%？', []],
 ])('%s gives the mistakes in it and no other', (_, text, expected) => {
   expect(
     mistakesInText(text).map((one) => `${one.student_answer} > ${one.correct_answer}`),
   ).toEqual(expected);
+});
+
+test('options that stand side by side are several, and an analysis has all its lines', () => {
+  const [found] = mistakesInText(
+    '水在 A 点 B 点之间流动，正确的是（ ）\nA. 变快  B. 变慢\nC. 不变\n我的答案：A\n正确答案：B\n解析：先看坡度，\n再看宽度。',
+  );
+  expect(found).toMatchObject({
+    question: '水在 A 点 B 点之间流动，正确的是（ ）',
+    options: ['变快', '变慢', '不变'].map((text, at) => ({ label: 'ABC'[at], text })),
+    analysis: '先看坡度，\n再看宽度。',
+  });
 });
 
 test('a chat tells the right answer in its reply', () => {

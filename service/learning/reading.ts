@@ -17,14 +17,28 @@ export interface ReadMistake {
 }
 
 const NUMBER = /^\s*(?:第\s*)?\d{1,3}\s*(?:题\s*)?[.．、)）:：]\s*/;
-const LABELS = {
-  student:
-    /^\s*(?:(?:我|学生|你)的(?:答案|作答)|(?:my|student|student's|your) answer)\s*[:：]\s*|^\s*(?:→|->|=>)\s*/i,
-  correct: /^\s*(?:正确答案|参考答案|标准答案|答案|(?:correct )?answer|key)\s*[:：]\s*/i,
-  reason: /^\s*(?:错因|错误原因|原因|reason|why)\s*[:：]\s*/i,
-  analysis: /^\s*(?:解析|分析|analysis|explanation)\s*[:：]\s*/i,
+/** "我的答案：" or 【我的答案】 */
+const label = (words: string) => `(?:【\\s*(?:${words})\\s*】\\s*[:：]?|(?:${words})\\s*[:：])`;
+const STUDENT = "(?:我|学生|你)的?(?:答案|作答)|(?:my|student|student's|your) answer";
+const WORDS = {
+  student: STUDENT,
+  correct: '正确答案|参考答案|标准答案|答案|(?:correct )?answer|key',
+  reason: '错因|错误原因|原因|reason|why',
+  analysis: '解析|分析|详解|analysis|explanation',
 };
-type Field = keyof typeof LABELS;
+type Field = keyof typeof WORDS;
+const FIELDS = Object.keys(WORDS) as Field[];
+const startOf = (field: Field) =>
+  new RegExp(`^\\s*(?:${label(WORDS[field])}${field === 'student' ? '|→|->|=>' : ''})\\s*`, 'i');
+const LABELS = Object.fromEntries(FIELDS.map((field) => [field, startOf(field)])) as Record<
+  Field,
+  RegExp
+>;
+/** Where something else begins within a line. A lone "answer:" may belong to the sentence. */
+const INLINE = new RegExp(
+  `(?=【\\s*(?:${Object.values(WORDS).join('|')})\\s*】)|\\s+(?=(?:${STUDENT}|正确答案|参考答案|标准答案|correct answer|错因|解析)\\s*[:：])`,
+  'i',
+);
 const OPTION = /^\s*([A-H])\s*[.．、)）:：]\s*(.+)$/;
 const CORRECTED = /^(.*?)(?:改为|应为|应该是|should be|correct(?:ed)?)\s*[:：]\s*(.+)$/i;
 const MARK = /\s*[✓✔✗✘√×].*$/u;
@@ -38,9 +52,28 @@ const OWN = new RegExp(
 const WORKED_OUT = new RegExp(`(?:算出来是|得到的是|结果是|所以[^，。]{0,8}是)\\s*${ANSWER}`);
 const TOLD = new RegExp(`(?:应该是|正确的是|正确答案是|答案是|应当是|应选)\\s*${ANSWER}`);
 
+/** Papers save lines: options stand side by side, "A. 3  B. 4", and answers behind their question. */
+function apart(line: string): string[] {
+  const parts = line.split(INLINE).flatMap((part) => {
+    const starts: number[] = [];
+    let next = 0;
+    for (const { index, 1: letter } of part.matchAll(/(?<=^|\s)([A-H])\s*[.．、]\s*(?=\S)/g)) {
+      const code = letter.charCodeAt(0);
+      const isFirst = letter === 'A' || !part.slice(0, index).trim();
+      if (starts.length ? code !== next : !isFirst) continue;
+      starts.push(index);
+      next = code + 1;
+    }
+    if (starts.length < 2) return [part];
+    return [0, ...starts].map((start, at) => part.slice(start, starts[at]));
+  });
+  return line.trim() ? parts.filter((part) => part.trim()) : [line];
+}
+
 /** Mistakes in a corrected paper, in notes, or in one question that was pasted with its answers. */
-export function mistakesInText(text: string): ReadMistake[] {
-  const lines = text.replaceAll('\r\n', '\n').split('\n');
+export function mistakesInText(written: string): ReadMistake[] {
+  const lines = written.replaceAll('\r\n', '\n').split('\n').flatMap(apart);
+  const text = lines.join('\n');
   const starts = lines.flatMap((line, at) => (NUMBER.test(line) ? [at] : []));
   const blocks = starts.length
     ? starts.map((start, at) => lines.slice(start, starts[at + 1]))
@@ -66,7 +99,7 @@ function readLabelled(lines: string[]): ReadMistake[] {
       if (field) field = undefined;
       continue;
     }
-    const labelled = (Object.keys(LABELS) as Field[]).find((name) => LABELS[name].test(line));
+    const labelled = FIELDS.find((name) => LABELS[name].test(line));
     if (labelled) {
       field = labelled;
       const text = line.replace(LABELS[labelled], '');
@@ -79,7 +112,8 @@ function readLabelled(lines: string[]): ReadMistake[] {
       const why = corrected[1].replace(/^[^：:，。]{1,8}[：:]/, '').trim();
       if (why) found.reason.push(why);
       found.correct.push(corrected[2].trim());
-    } else if (found.student.length) isRight ||= RIGHT.test(line);
+    } else if (field === 'analysis' || field === 'reason') found[field].push(line.trim());
+    else if (found.student.length) isRight ||= RIGHT.test(line);
     else {
       const option = OPTION.exec(line);
       if (option) options.push({ label: option[1], text: option[2].trim() });
