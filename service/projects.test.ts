@@ -69,7 +69,7 @@ test('a quiz is made from the knowledge base, and filed where that is wanted', a
 
 test('homework is graded as far as it can be worked out, and only what went wrong is filed', async () => {
   const before = await student.read('GET', '/learning/reports/me?days=30');
-  const text = '1. 3x + 5 = 20\nx = 5\n2. √49 = 8\n3. 为什么天是蓝的？';
+  const text = '1、3x + 5 = 20\nx = 5\n2. √49 = 8\n3. 为什么天是蓝的？';
   const graded = await student.read<{ id: string; result: { score: number; items: Json[] } }>(
     'POST',
     '/learning/homework/grade',
@@ -103,6 +103,7 @@ test.each([
   ['3x + 5 = 20，3x = 25，x = 25/3', 'x = 5'],
   ['√18 ÷ √2 = √9 = 3', ''],
   ['√8 + √2 = √10', '√8 + √2 = 4.2426'],
+  ['1/2 + 1/3 = 2/5', '1/2 + 1/3 = 5/6'],
   ['F = 1000 × 10 × 1×10⁻⁴ = 1 N', ''],
   ['1/3 = 0.33', ''],
   ['令 y = 0，2x − 4 = 0，x = 2', ''],

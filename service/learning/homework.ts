@@ -214,7 +214,7 @@ function checked(c: Context, homework: string, pictures: number) {
 
 /** Numbered questions with what stands below each; without numbers every line is one. */
 function questionsIn(homework: string) {
-  const numbered = homework.split(/^[ \t]*[（(]?\d{1,3}[.、)）](?!\d)[ \t]*/m).slice(1);
+  const numbered = homework.split(/^[ \t]*[（(]?\d{1,3}(?:[、．)）]|\.(?!\d))[ \t]*/m).slice(1);
   const parts = numbered.length ? numbered : homework.split('\n');
   return parts
     .map((part) => part.trim())

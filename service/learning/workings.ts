@@ -22,7 +22,7 @@ export function checkWorking(text: string): CheckedWorking | null {
     const [first, ...others] = sides.filter(({ value }) => !value.x);
     const wrong = others.find((side) => !isEqual(first, side));
     if (wrong)
-      return { isRight: false, step, instead: `${first.text} = ${round(first.value.rest)}` };
+      return { isRight: false, step, instead: `${first.text} = ${exact(first.value.rest)}` };
     isChecked ||= others.length > 0;
   }
 
@@ -37,7 +37,7 @@ export function checkWorking(text: string): CheckedWorking | null {
       const other = rootOf(equation);
       return other === null || Math.abs(other - root) > 0.006 * Math.max(1, Math.abs(root));
     });
-    if (wrong) return { isRight: false, step: wrong.step, instead: `${letter} = ${round(root)}` };
+    if (wrong) return { isRight: false, step: wrong.step, instead: `${letter} = ${exact(root)}` };
   }
   return isChecked ? { isRight: true, step: '', instead: '' } : null;
 }
@@ -107,4 +107,13 @@ function isEqual({ value: { rest: exact } }: Side, { text, value: { rest: said }
   return Math.abs(exact - said) <= slack + 1e-9 * Math.max(1, Math.abs(exact));
 }
 
-const round = (value: number) => Number(value.toFixed(4));
+/** 0.75, but 5/6: whoever learns it by heart must not learn a rounded number. */
+function exact(value: number) {
+  const rounded = Number(value.toFixed(4));
+  if (Math.abs(value - rounded) < 1e-9) return rounded;
+  for (let below = 3; below < 1000; below += 1) {
+    const above = Math.round(value * below);
+    if (Math.abs(value - above / below) < 1e-9) return `${above}/${below}`;
+  }
+  return rounded;
+}
