@@ -101,6 +101,22 @@ test('whoever asks over a connection that is gone finds the answer in the chat',
   await expect.poll(async () => (await chat.read()).answer.done).toBe(true);
 });
 
+test('a question that is sent again because its reply got lost is answered once, and without the error', async () => {
+  const chat = await newChat();
+  const target = { stream: true, session_id: socket.id, chat_id: chat.id, id: 'a' };
+  const send = () => student.read('POST', CHAT, ask('什么是浮力？', target));
+  const first = await send();
+  // Meanwhile the page takes it for a failure.
+  const message = { ...(await chat.read()).answer, done: true, error: { content: 'No network' } };
+  const history = { messages: { a: message }, currentId: 'a' };
+  await student.read('POST', `/conversations/${chat.id}`, { chat: { history } });
+  expect(await send()).toEqual(first);
+  await expect.poll(chat.read).toMatchObject({ answer: { done: true } });
+  const { answer } = await chat.read();
+  expect(answer.error).toBeUndefined();
+  expect(String(answer.content).match(/容易错在这里/g)).toHaveLength(1);
+});
+
 test('a temporary chat that is kept gets the answer that was on its way', async () => {
   const target = { stream: true, session_id: socket.id, chat_id: 'local:1', id: 'a' };
   await student.read('POST', CHAT, ask('什么是浮力？', target));

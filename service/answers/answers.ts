@@ -37,13 +37,27 @@ export class Answers {
   }
 
   start(question: Question): string {
+    // Whose reply got lost asks again.
+    const known = this.#find(question);
+    if (known) return known.taskId;
     const taskId = randomUUID();
-    // Whoever goes on with an answer that broke off makes it whole.
-    const message = { content: this.#textToGoOn(question), interrupted: undefined };
+    // Whoever goes on with an answer that broke off makes it whole, whatever a page said about it meanwhile.
+    const content = this.#textToGoOn(question);
+    const message = { content, done: false, error: undefined, interrupted: undefined };
     const running = { taskId, question, message, stop: new AbortController() };
     this.#running.set(taskId, running);
     void this.#run(running);
     return taskId;
+  }
+
+  #find({ person, chatId, messageId }: Question) {
+    return [...this.#running.values()].find(
+      ({ question, stop }) =>
+        question.person.id === person.id &&
+        question.chatId === chatId &&
+        question.messageId === messageId &&
+        !stop.signal.aborted,
+    );
   }
 
   tasksOf(chatId: string, personId: string) {

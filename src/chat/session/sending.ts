@@ -8,7 +8,7 @@ import { readSessionToken } from '#api/sessionToken.ts';
 import { createCloudTextStream } from '#api/streams.ts';
 import { whenConnected } from '#app/realtime.ts';
 import { config, models, settings, socket, user } from '#app/stores.ts';
-import { parseJson } from '#base/records.ts';
+import { asRecord, parseJson } from '#base/records.ts';
 import { appendMessage, collectBranchMessages, newMessage } from '#chat/record/messageTree.ts';
 import type { AnswerRun } from '#chat/session/answerRuns.svelte.ts';
 import {
@@ -176,7 +176,12 @@ async function submit(session: LiveChat, run: AnswerRun, asking: Asking, locatio
   const variables = buildPromptVariableMap(get(user)?.name, location);
   const leads = Boolean(run.leads);
   const request = completionRequest(asking, { variables, config: get(config), leads });
-  const reply = await submitChatCompletion(readSessionToken(), request);
+  const ask = () => submitChatCompletion(readSessionToken(), request);
+  const reply = await ask().catch((failure) => {
+    // A task may have begun all the same. Asked again, the service names the same one.
+    const isLost = request.stream && !run.end && asRecord(failure).status === 0;
+    return isLost ? ask() : Promise.reject(failure);
+  });
 
   if (reply.task_id) {
     session.runs.setTask(run, reply.task_id);
