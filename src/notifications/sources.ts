@@ -7,6 +7,7 @@ import BookOpenIcon from '#components/common/icons/BookOpenIcon.svelte';
 import ChatBubblesIcon from '#components/common/icons/ChatBubblesIcon.svelte';
 import HeartOutlineIcon from '#components/common/icons/HeartOutlineIcon.svelte';
 import type { Tone } from '#components/common/tones.ts';
+import { markdownToPlainText } from '#content/plainText.ts';
 import type { Translator } from '#locales/translator.ts';
 
 type Translate = Translator['t'];
@@ -82,5 +83,6 @@ export function formatSourceLatest(latest: Latest, t: Translate, language: strin
   if (!latest) return t('No notifications yet');
   const { created_at: at } = latest;
   const time = formatMoment(at > 1e11 ? at : at * 1000, language);
-  return [describeNotificationTitle(latest.title, t), time].filter(Boolean).join(' · ');
+  const title = markdownToPlainText(describeNotificationTitle(latest.title, t));
+  return [title, time].filter(Boolean).join(' · ');
 }
