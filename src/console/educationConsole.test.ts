@@ -59,7 +59,8 @@ test.each([
   await happen();
   await desk.schedule.createTimeRule();
   expect(education.updateTarnisEducationTimeRule).not.toHaveBeenCalled();
-  expect(education.createTarnisEducationTimeRule).toHaveBeenCalledOnce();
+  const [[made]] = vi.mocked(education.createTarnisEducationTimeRule).mock.calls;
+  expect(made).not.toHaveProperty('class_id');
 });
 
 test.each([

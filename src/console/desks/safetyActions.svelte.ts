@@ -82,9 +82,11 @@ export class SafetyActions {
 
   startEditSensitiveWord = ({ id, ...known }: EducationSensitiveWord) => {
     this.editingWordId = id;
-    for (const [name, usual] of Object.entries(NEW_WORD)) {
+    // The class that is chosen there is that of the next new word.
+    const { class_id: _place, ...fields } = NEW_WORD;
+    for (const [name, usual] of Object.entries(fields)) {
       const value = known[name as keyof typeof known] ?? usual;
-      this.sensitiveWordForm[name as keyof typeof NEW_WORD] = String(value);
+      this.sensitiveWordForm[name as keyof typeof fields] = String(value);
     }
     this.#unedited = this.#typed();
   };

@@ -80,10 +80,11 @@ export class ScheduleActions {
   });
 
   /** Whoever changes the name of a rule alone leaves its hours as they are by now. */
-  startEditTimeRule = ({ id, name, class_id, schedule }: EducationTimeRule) => {
+  startEditTimeRule = ({ id, name, schedule }: EducationTimeRule) => {
     const { weekly } = schedule;
     this.editingTimeRuleId = id;
-    this.timeRuleForm = { name, class_id: class_id ?? '' };
+    // The class that is chosen there is that of the next new rule.
+    this.timeRuleForm.name = name;
     this.timeRuleSelectedDays = weekly[0].days;
     this.timeRuleRanges = weekly[0].time_ranges.map((range) => ({
       ...range,
