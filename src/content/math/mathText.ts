@@ -24,8 +24,8 @@ const WRAPPERS = [
   [/^\\\(([\s\S]*)\\\)$/, 4],
 ] as const;
 
-/** One sign needs no braces: \frac12, \sqrt\pi. */
-const ARGUMENT = String.raw`\s*(\\?\{[^{}]*\}|\\(?!d?frac|tfrac|sqrt)[a-zA-Z]+|[\p{L}\d])`;
+/** One sign needs no braces: \frac12, \sqrt\pi. An index may have its own: \frac{x_{1}}{2}. */
+const ARGUMENT = String.raw`\s*(\\?\{(?:[^{}]|[_^]\{[^{}]*\})*\}|\\(?!d?frac|tfrac|sqrt)[a-zA-Z]+|[\p{L}\d])`;
 const FRACTION = new RegExp(String.raw`\\(?:frac|dfrac|tfrac)${ARGUMENT}${ARGUMENT}`, 'gu');
 const ROOT = new RegExp(String.raw`\\sqrt\s*(?:\[([^\]]*)\])?${ARGUMENT}`, 'gu');
 const readArgument = (written: string) =>
@@ -50,6 +50,18 @@ function writeFractions(text: string) {
   return text;
 }
 
+const INSIDE = String.raw`((?:[^{}]|\{[^{}]*\})*)`;
+/** Commands that only say how something looks: \boxed{42}, \mathrm{C_6H_{12}O_6}. */
+const LOOKS = new RegExp(
+  String.raw`\\(?:text(?:bf|it|rm)?|math(?:rm|bf|it|sf|bb|cal)|boldsymbol|operatorname|ce|pu|boxed|vec|hat|bar|overline|underline|overrightarrow)\s*\{${INSIDE}\}`,
+  'g',
+);
+const withoutLooks = (text: string): string =>
+  text.replace(LOOKS, (_, inside: string) => withoutLooks(inside));
+
+/** An arrow of a reaction, with its conditions. */
+const ARROW = new RegExp(String.raw`\\x(right|left)arrow\s*(?:\[[^\]]*\])?\{${INSIDE}\}`, 'g');
+
 /** A formula as one readable line, for titles, previews and files that show no formulas. */
 export function normalizeMarkdownMathText(tex: string | null | undefined): string {
   let text = decodeMarkdownEntities(tex).trim();
@@ -60,11 +72,8 @@ export function normalizeMarkdownMathText(tex: string | null | undefined): strin
     /\\begin\{([a-zA-Z*]+)\}([\s\S]*?)\\end\{\1\}/g,
     (_, _name, body: string) => body,
   );
-  return writeFractions(text)
-    .replace(
-      /\\(?:text|mathrm|mathbf|mathit|mathbb|mathcal|operatorname|ce|pu)\s*\{([^{}]*)\}/g,
-      (_, inside: string) => inside,
-    )
+  return withoutLooks(writeFractions(withoutLooks(text)))
+    .replace(ARROW, (_, way: string) => (way === 'right' ? '→' : '←'))
     .replace(/\\(?:displaystyle|scriptstyle|textstyle|qquad|quad)/g, '')
     .replace(/\\(?:left|right)(?![a-zA-Z])/g, '')
     .replace(/\\\\/g, ' ')
