@@ -42,6 +42,22 @@ test.each([
   await expect(uploadFile('t1', sheet)).rejects.toThrow(text);
 });
 
+test('a file is stored once, though the line broke while it was read', async () => {
+  const broken = new Response(
+    new ReadableStream({ pull: (stream) => stream.error(new TypeError('network error')) }),
+  );
+  const read = () => status('data: [DONE]');
+  const calls = fakeService({ id: 'f1' }, broken, { id: 'f1' }, read(), { id: 'f2' }, read());
+  await expect(uploadFile('t1', sheet)).rejects.toThrow(NETWORK_PROBLEM_MESSAGE);
+  await uploadFile('t1', sheet);
+  await uploadFile('t1', sheet);
+  const names = calls
+    .filter(({ method }) => method === 'POST')
+    .map(({ headers }) => headers['Idempotency-Key']);
+  expect(names[1]).toBe(names[0]);
+  expect(names[2]).not.toBe(names[1]);
+});
+
 test('only the id of a file takes the session along', async () => {
   const calls = fakeService(null, null);
   await getFileContentById('t1', 'f1');

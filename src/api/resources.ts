@@ -1,7 +1,15 @@
 import { toErrorMessage } from '#api/errorText.ts';
+import { Failure } from '#api/failure.ts';
 import { PLATFORM_API_BASE } from '#api/origin.ts';
 import { getResourceContentAuth } from '#api/protectedResources.ts';
-import { ACCEPT_JSON, JSON_BOTH_WAYS, path, tokenClient, withQuery } from '#api/request.ts';
+import {
+  ACCEPT_JSON,
+  JSON_BOTH_WAYS,
+  path,
+  readJson,
+  tokenClient,
+  withQuery,
+} from '#api/request.ts';
 import { createLineStreamReader } from '#api/streams.ts';
 import { asRecord, isRecord, parseJson } from '#base/records.ts';
 
@@ -41,7 +49,7 @@ export type UploadMetadata =
 
 /**
  * Uploads a file and waits until the service has read it. `process` tells whether it shall; without
- * it the service decides.
+ * it the service decides. Sent again because the line broke meanwhile, the file is still there once.
  */
 export async function uploadFile(
   token: string,
@@ -53,11 +61,14 @@ export async function uploadFile(
   form.append('file', file);
   if (metadata) form.append('metadata', JSON.stringify(metadata));
   const target = withQuery(path`/resources/`, { process });
-  const record = await resources.postOnce<ResourceRecord>(token, target, form, {
+  return resources.postOnce<ResourceRecord>(token, target, form, {
     headers: ACCEPT_JSON,
+    async read(response) {
+      const record = await readJson(response);
+      if (isRecord(record)) await followProcessing(token, record as ResourceRecord);
+      return record;
+    },
   });
-  if (isRecord(record)) await followProcessing(token, record);
-  return record;
 }
 
 async function followProcessing(token: string, record: ResourceRecord) {
@@ -71,7 +82,7 @@ async function followProcessing(token: string, record: ResourceRecord) {
     if (record.data) record.data = frame as ResourceRecord['data'];
   }
   const { error } = record;
-  if (error) throw new Error(typeof error === 'string' ? error : toErrorMessage(error));
+  if (error) throw new Failure(typeof error === 'string' ? error : toErrorMessage(error), 400);
 }
 
 function getFileProcessStatus(token: string, fileId: string): Promise<Response> {
