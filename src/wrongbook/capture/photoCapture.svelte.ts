@@ -28,6 +28,8 @@ export class PhotoCapture {
   error = $state('');
   /** The picture that failed and those behind it, to be read again, perhaps by another model. */
   unread = $state.raw<File[]>([]);
+  /** The ids of pictures that are in the wrongbook: read again, they are there once. */
+  #stored = new WeakMap<File, string>();
 
   async findWrongbook() {
     this.wrongbook ??= await getOrCreateDefaultWrongbook();
@@ -72,20 +74,22 @@ export class PhotoCapture {
 
   async #readOne(picture: File, wrongbookId: string, modelId: string) {
     this.label = textKey('Uploading image {{index}}/{{total}}…');
+    const fileId = this.#stored.get(picture) ?? (await this.#upload(picture, wrongbookId));
+    this.#stored.set(picture, fileId);
+    this.label = textKey('Recognizing image {{index}}/{{total}}…');
+    const { items, count, duplicate_count } = await extractWrongbookFromImage(wrongbookId, fileId, {
+      modelId,
+      count: MOST,
+    });
+    this.added += items?.length ?? count ?? 0;
+    this.skipped += duplicate_count ?? 0;
+  }
+
+  async #upload(picture: File, wrongbookId: string) {
     const metadata = { kind: 'wrongbook', wrongbook_id: wrongbookId } as const;
     const stored = await uploadFile(readSessionToken(), picture, metadata, true);
     if (!stored?.id) throw new Error('The upload has no id');
-    this.label = textKey('Recognizing image {{index}}/{{total}}…');
-    const { items, count, duplicate_count } = await extractWrongbookFromImage(
-      wrongbookId,
-      stored.id,
-      {
-        modelId,
-        count: MOST,
-      },
-    );
-    this.added += items?.length ?? count ?? 0;
-    this.skipped += duplicate_count ?? 0;
+    return stored.id;
   }
 
   #show(picture: File) {
