@@ -68,12 +68,15 @@ export async function send(method: string, target: Path, message: Message = {}):
   const response = await unlessLeaving(call).finally(() => {
     if (method !== 'GET') forgetAnswers();
   });
-  if (response.status === 401) globalThis.window?.dispatchEvent(new Event(UNAUTHORIZED));
+  if (response.status in REFUSED)
+    globalThis.window?.dispatchEvent(new Event(REFUSED[response.status]));
   return response;
 }
 
-/** Told to the window when the service asks for a session. */
+/** Told to the window when the service asks for a session, and when the person has no right to something. */
 export const UNAUTHORIZED = 'tarnis:unauthorized';
+export const FORBIDDEN = 'tarnis:forbidden';
+const REFUSED: Record<number, string> = { 401: UNAUTHORIZED, 403: FORBIDDEN };
 
 /**
  * What a page sends while it is left, such as deletions that could be undone until then, must arrive.

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeService, fakeStorage } from '#api/fakeService.ts';
 import type { SessionUser } from '#api/session.ts';
 import { onSessionEnd } from '#app/endSession.ts';
-import { checkSessionExpiry } from '#app/layouts/sessionExpiry.ts';
+import { checkSessionExpiry, followRole } from '#app/layouts/sessionExpiry.ts';
 import { user } from '#app/stores.ts';
 import { toast } from '#components/common/toast.ts';
 
@@ -72,4 +72,15 @@ test('a sign-out that fails leaves all as it was, tries again and is told once',
   expect(get(user)?.id).toBe('u1');
   expect(stored.local[TOKEN]).toBe('t1');
   expect(location.assign).not.toHaveBeenCalled();
+});
+
+test('a role that an administrator has changed is followed, and nothing else stirs the page', async () => {
+  const known = { id: 'u1', role: 'admin' } as SessionUser;
+  user.set(known);
+  const answer = (role: string) => ({ account: { id: 'u1', role }, access: {} });
+  fakeService(answer('admin'), answer('user'));
+  await followRole();
+  expect(get(user)).toBe(known);
+  await followRole();
+  expect(get(user)?.role).toBe('user');
 });

@@ -1,7 +1,9 @@
 import { on } from 'svelte/events';
 import { get } from 'svelte/store';
 import { toErrorMessage } from '#api/errorText.ts';
-import { UNAUTHORIZED } from '#api/request.ts';
+import { FORBIDDEN, UNAUTHORIZED } from '#api/request.ts';
+import { getSessionUser } from '#api/session.ts';
+import { readSessionToken } from '#api/sessionToken.ts';
 import { endSession, hasSessionEnded, SESSION_ENDED, signInAgain } from '#app/endSession.ts';
 import { user } from '#app/stores.ts';
 import { dismissToast, toast } from '#components/common/toast.ts';
@@ -52,6 +54,18 @@ async function onUnauthorized() {
   });
 }
 
+let isAsking = false;
+
+/** An administrator may have given the person another role: the pages that it closes go at once. */
+export async function followRole() {
+  if (!get(user) || isAsking) return;
+  isAsking = true;
+  const current = await getSessionUser(readSessionToken()).catch(() => null);
+  isAsking = false;
+  const known = get(user);
+  if (current && current.id === known?.id && current.role !== known.role) user.set(current);
+}
+
 /** Checks while somebody is signed in, and whenever the page comes back into view. */
 export function watchSessionExpiry(): () => void {
   let timer: ReturnType<typeof setInterval> | undefined;
@@ -65,11 +79,14 @@ export function watchSessionExpiry(): () => void {
   const stopListening = on(document, 'visibilitychange', () => {
     if (document.visibilityState === 'visible') void checkSessionExpiry();
   });
-  const stopHearing = on(window, UNAUTHORIZED, () => void onUnauthorized());
+  const stopHearing = [
+    on(window, UNAUTHORIZED, () => void onUnauthorized()),
+    on(window, FORBIDDEN, () => void followRole()),
+  ];
   return () => {
     stopFollowing();
     stopListening();
-    stopHearing();
+    stopHearing.forEach((stop) => stop());
     clearInterval(timer);
   };
 }
