@@ -22,6 +22,8 @@ const STAGES = {
   toast: ['src/components/common/ToastHost.svelte'],
   /** Around every page of a signed-in person. */
   frame: ['src/routes/(app)/+layout.svelte', 'src/routes/(app)/+layout.ts'],
+  /** What a chat shares with the desk and with other pages of chats. */
+  talk: [],
   chat: [
     'src/routes/(app)/+page.svelte',
     'src/chat/Chat.svelte',
@@ -39,7 +41,8 @@ type Stage = keyof typeof STAGES;
 const LARGEST: Record<string, number> = {
   root: 215,
   access: 45,
-  frame: 275,
+  frame: 185,
+  talk: 95,
   chat: 85,
   lines: 95,
   messages: 125,
@@ -48,6 +51,9 @@ const LARGEST: Record<string, number> = {
 
 /** Visitors load these and nothing of the later stages: what they share with those belongs to the root. */
 const FOR_VISITORS: Stage[] = ['access', 'toast'];
+
+/** Subjects whose pages show chats, or files and models as a chat shows them. */
+const OF_CHATS = ['dialogue', 'share', 'studio', 'lab', 'control'];
 
 type Graph = Pick<Rolldown.PluginContext, 'getModuleInfo'>;
 
@@ -141,15 +147,19 @@ export function chunks(): Plugin {
     if (!isEarly(first)) {
       // The desk needs no chat, and a phone's chat no desk.
       const isChosen = others.length && needs.get('desk')?.has(id);
-      if (isChosen) return 'frame';
+      if (isChosen) return homeOf(id);
       // Nor does a page need all of a stage for one part of it.
       const beginnings = STAGES[first].map(fullId);
-      if (users.some((page) => !beginnings.some((part) => page.needs.has(part)))) return 'frame';
+      if (users.some((page) => !beginnings.some((part) => page.needs.has(part)))) return homeOf(id);
     }
     // One stylesheet for the first page: what is its own is small.
     const isShared = others.length || users.length || (first === 'access' && id.endsWith('.css'));
     return FOR_VISITORS.includes(first) && isShared ? 'root' : first;
   }
+
+  /** Where a part goes that a later stage shares with others. */
+  const homeOf = (id: string) =>
+    subjectsOf(id).every((subject) => OF_CHATS.includes(subject)) ? 'talk' : 'frame';
 
   const usersOf = (id: string) => pages.filter((page) => page.needs.has(id));
   const subjectsOf = (id: string) => [...new Set(usersOf(id).map(({ subject }) => subject))];

@@ -1,17 +1,9 @@
-import { get, writable } from 'svelte/store';
+import { writable } from 'svelte/store';
 import { getModels } from '#api/assistants.ts';
-import { toErrorMessage } from '#api/errorText.ts';
-import { PUBLIC_WEB_ORIGIN } from '#api/origin.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import { onSessionEnd } from '#app/endSession.ts';
-import { models, settings } from '#app/stores.ts';
+import { models } from '#app/stores.ts';
 import { latest } from '#base/latest.ts';
-import { copyToClipboard } from '#components/common/clipboard.ts';
-import { toast } from '#components/common/toast.ts';
-import { sanitizeResponseContent } from '#content/answerText.ts';
-import { markdownToPlainText } from '#content/plainText.ts';
-import { i18n } from '#locales/i18n.ts';
-import { saveSettings } from '#settings/userSettings.ts';
 
 /** What an empty catalogue means: not asked yet or still on its way, unreachable, or truly empty. */
 export const catalogueState = writable<'loading' | 'failed' | 'loaded'>('loading');
@@ -37,32 +29,6 @@ onSessionEnd(() => {
   models.set([]);
   catalogueState.set('loading');
 });
-
-/** Keeps the model in the sidebar, or takes it out. */
-export async function togglePinnedModel(id: string) {
-  const isPinned = get(settings).pinnedModels?.includes(id);
-  try {
-    await saveSettings(({ pinnedModels = [] }) => ({
-      pinnedModels: isPinned
-        ? pinnedModels.filter((pinned) => pinned !== id)
-        : [...new Set([...pinnedModels, id])],
-    }));
-  } catch (failure) {
-    toast.error(toErrorMessage(failure));
-  }
-}
-
-/** The link opens a new chat with the model. */
-export async function copyModelLink(id: string) {
-  const { t } = get(i18n);
-  const copied = await copyToClipboard(`${PUBLIC_WEB_ORIGIN}/?model=${encodeURIComponent(id)}`);
-  if (copied) toast.success(t('Copied link to clipboard'));
-  else toast.error(t('Failed to copy link'));
-}
-
-/** A model's description as one line, for hints. */
-export const shortDescription = (description: string | null | undefined) =>
-  markdownToPlainText(sanitizeResponseContent(description ?? ''), { maxLength: 320 });
 
 interface PictureOptions {
   language?: string;

@@ -6,7 +6,8 @@ import { getUserSettings, updateUserSettings } from '#api/people.ts';
 import type { SessionUser } from '#api/session.ts';
 import { models, settings, user } from '#app/stores.ts';
 import { toast } from '#components/common/toast.ts';
-import { getModelProfileImageUrl, togglePinnedModel } from '#models/catalogue.ts';
+import { getModelProfileImageUrl } from '#models/catalogue.ts';
+import { togglePinnedModel } from '#models/modelActions.ts';
 import ModelSelector from '#models/ModelSelector.svelte';
 
 vi.mock('#api/assistants.ts', { spy: true });

@@ -65,16 +65,12 @@ export function readBuiltFiles() {
     // An address of its own comes before one that stands for many.
     .toSorted(([one], [other]) => one.split('[').length - other.split('[').length);
 
-  const [desk, messages] = ['desk', 'messages'].map((stage) =>
-    Object.values(built).find(({ name }) => name === stage),
-  );
-  const later: Record<string, string> = {
-    pages: pages.map((page) => page.join(' ')).join('|'),
-    'desk.code': desk?.file ?? '',
-    'desk.style': desk?.css?.[0] ?? '',
-    'messages.code': messages?.file ?? '',
-    'messages.style': messages?.css?.[0] ?? '',
-  };
+  const later: Record<string, string> = { pages: pages.map((page) => page.join(' ')).join('|') };
+  for (const stage of ['desk', 'messages']) {
+    const key = Object.keys(built).find((key) => built[key].name === stage);
+    const files = key ? neededBy([key], built).difference(everywhere) : [];
+    later[stage] = [...files].join(' ');
+  }
   for (const part of ['chats', 'others'])
     for (const locale of ['en-US', 'zh-CN'])
       later[`${part}.${locale}`] = built[`virtual:catalog/${part}/${locale}`].file;

@@ -33,15 +33,11 @@
     if (!isChat) preload(isEnglish ? '%others.en-US%' : '%others.zh-CN%');
 
     // The layout of a wide window: see `app/viewportMode.ts`.
-    if (window.innerWidth >= 768) {
-      preload('%desk.code%');
-      preload('%desk.style%');
-    }
+    if (window.innerWidth >= 768) '%desk%'.split(' ').forEach(preload);
 
     if (!isChat || path === '/') return;
     window.addEventListener('load', function () {
-      preload('%messages.code%');
-      preload('%messages.style%');
+      '%messages%'.split(' ').forEach(preload);
     });
   } catch (error) {
     // The client asks for everything itself.
