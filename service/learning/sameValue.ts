@@ -36,7 +36,9 @@ export function compareValues(wanted: string, said: string, question = ''): Like
   // "y = 2x + 1" says more than "2x + 1", but "x = 3" no more than "3".
   const lacksName = right.name !== given.name && /[a-z]/i.test(withoutUnit(right.value));
   const likeness = compareAlone(right.value, given.value, question);
-  return lacksName && likeness === 'same' ? 'likely' : likeness;
+  // Nor does a result say how it was found.
+  const isWorked = right.isWorked || given.isWorked;
+  return (lacksName || isWorked) && likeness === 'same' ? 'likely' : likeness;
 }
 
 function compareAlone(right: string, given: string, question: string): Likeness {
@@ -55,11 +57,13 @@ function compareAlone(right: string, given: string, question: string): Likeness 
   return likeness === 'different' && isFlat ? 'unclear' : likeness;
 }
 
-/** "x = 3" and "F = G = 6 N" name what the last value is. */
+/** "x = 3" and "F = G = 6 N" name what the last value is; "6 / 2 + 1 = 4" works it out. */
 function named(text: string) {
+  const [, result] = /^[\d\s.+*/^()√-]*\d[\d\s.+*/^()√-]*=\s*([^=<>,;或和]+)$/.exec(text) ?? [];
+  if (result) return { name: '', value: result.trim(), isWorked: true };
   const [, name = '', value = text] =
     /^([\p{L}][\p{L}\d'_]{0,5})\s*=(?:[^=<>,;或和]*=)*\s*([^=<>,;或和]+)$/u.exec(text) ?? [];
-  return { name: name.replaceAll('_', ''), value: value.trim() };
+  return { name: name.replaceAll('_', ''), value: value.trim(), isWorked: false };
 }
 
 const CLOCK = /^\d{1,2}:[0-5]\d$/;
