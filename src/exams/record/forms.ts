@@ -22,6 +22,16 @@ export const splitLines = (text: string): string[] =>
     .map((line) => line.trim())
     .filter(Boolean);
 
+/** Copied out of a paper, options bring the letters that pages give them anyway. "A、B 两点" is no such letter. */
+function optionsIn(text: string): string[] {
+  const lines = splitLines(text);
+  const bare = lines.map((line, place) => {
+    const letter = String.fromCharCode(65 + place);
+    return line.replace(new RegExp(`^${letter}\\s*(?:[.．:：)）]|、(?!\\s*[A-Z]))\\s*(?=\\S)`), '');
+  });
+  return bare.every((line, place) => line !== lines[place]) ? bare : lines;
+}
+
 /** A question as its fields hold it: options and knowledge points one per line. */
 export interface QuestionForm {
   type: ExamQuestionType;
@@ -56,7 +66,7 @@ export const questionEditState = (question: ExamQuestion): QuestionForm => ({
 export const questionEditPayload = (form: QuestionForm): Omit<ExamQuestion, 'id'> => ({
   type: form.type,
   question: form.question.trim(),
-  options: splitLines(form.options),
+  options: optionsIn(form.options),
   answer: form.answer.trim(),
   analysis: form.analysis.trim(),
   points: numberIn(form.points),

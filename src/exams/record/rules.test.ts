@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { emptyWizardQuestion, questionChanges } from '#exams/record/forms.ts';
+import { emptyWizardQuestion, questionChanges, questionEditPayload } from '#exams/record/forms.ts';
 import { startRefusal, verdictOf } from '#exams/record/rules.ts';
 
 test.each([
@@ -24,6 +24,15 @@ test.each([
   ['wrong', { answer: 'x', score: 0, review_status: 'reviewed' }],
 ] as const)('a mark is %s for %j', (expected, mark) => {
   expect(verdictOf({ question_id: 'q', max_score: 5, ...mark })).toBe(expected);
+});
+
+test.each([
+  ['A. 水\nB．铁\nC、铜', ['水', '铁', '铜']],
+  ['A、B 两点\nB、C 两点', ['A、B 两点', 'B、C 两点']],
+  ['A. 水\n铁', ['A. 水', '铁']],
+])('options typed as %j are %j', (options, expected) => {
+  const form = { ...emptyWizardQuestion('choice'), options };
+  expect(questionEditPayload(form).options).toEqual(expected);
 });
 
 test('a correction sends what was corrected, and leaves the rest to colleagues', () => {
