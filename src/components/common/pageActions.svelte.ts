@@ -34,7 +34,9 @@ export class PageActions {
     this.#running.add(name);
     this.clear();
     try {
-      this.message = (await action()) ?? '';
+      const message = await action();
+      // One without a word of its own leaves what another has told meanwhile.
+      if (message) this.message = message;
       return true;
     } catch (failure) {
       this.fail(failure, fallback);

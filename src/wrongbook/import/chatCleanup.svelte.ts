@@ -99,6 +99,8 @@ export class ChatCleanup {
     const kept = keptJob(this.#detail.id);
     if (!kept || this.isRunning) return;
     const job = await this.#ask(kept.jobId);
+    // The person may have begun another one meanwhile.
+    if (this.isRunning) return;
     if (job.status === 'completed' && !kept.save) return this.#show(job.result ?? {});
     this.progress = textKey('Resuming your AI cleanup job…');
     await this.#finish(() => this.#follow(kept, job));
