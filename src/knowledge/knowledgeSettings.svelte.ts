@@ -11,6 +11,11 @@ import { changedRule } from '#knowledge/accessRule.ts';
 
 const WAIT = 1000;
 
+/** The last save that has begun. */
+let saving = Promise.resolve();
+/** Lists wait for it: whoever goes back to one finds the new name there. */
+export const settingsSaved = () => saving;
+
 type Settings = Pick<KnowledgeBase, 'name' | 'description' | 'access_control'>;
 
 /**
@@ -27,7 +32,6 @@ export class KnowledgeSettings {
   #changed = new Set<keyof Settings>();
   #tell: (tone: 'success' | 'error', text: string) => void;
   #timer: ReturnType<typeof setTimeout> | undefined;
-  #saving = Promise.resolve();
 
   constructor(base: KnowledgeBase, tell: (tone: 'success' | 'error', text: string) => void) {
     this.#base = base;
@@ -43,11 +47,15 @@ export class KnowledgeSettings {
   scheduleKnowledgeSave(changed: keyof Settings) {
     this.#changed.add(changed);
     clearTimeout(this.#timer);
-    // One save after the other, so that the last one counts.
-    this.#timer = setTimeout(() => {
-      this.#timer = undefined;
-      this.#saving = this.#saving.then(() => this.#save());
-    }, WAIT);
+    this.#timer = setTimeout(() => void this.saveWaiting(), WAIT);
+  }
+
+  /** Whoever leaves the page needn't wait. One save after the other, so that the last one counts. */
+  saveWaiting() {
+    if (this.#timer) saving = saving.then(() => this.#save());
+    clearTimeout(this.#timer);
+    this.#timer = undefined;
+    return saving;
   }
 
   /** The window is being closed: there is no time left to wait or to ask. */

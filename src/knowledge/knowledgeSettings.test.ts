@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getLibraryById, updateLibraryById, type KnowledgeBase } from '#api/knowledge.ts';
-import { KnowledgeSettings } from '#knowledge/knowledgeSettings.svelte.ts';
+import { KnowledgeSettings, settingsSaved } from '#knowledge/knowledgeSettings.svelte.ts';
 
 vi.mock('#api/knowledge.ts');
 vi.mock('#api/sessionToken.ts', () => ({ readSessionToken: () => 'token' }));
@@ -74,4 +74,15 @@ test('a window that closes saves at once, and only what waits', async () => {
   await vi.runAllTimersAsync();
   expect(updateLibraryById).toHaveBeenCalledOnce();
   expect(stored.name).toBe('密度');
+});
+
+test('whoever goes back to the list finds the new name there', async () => {
+  const settings = open();
+  settings.name = '密度';
+  settings.scheduleKnowledgeSave('name');
+  void settings.saveWaiting();
+  await settingsSaved();
+  expect(stored.name).toBe('密度');
+  await vi.runAllTimersAsync();
+  expect(updateLibraryById).toHaveBeenCalledOnce();
 });
