@@ -5,6 +5,7 @@ import {
   type AccessControlRule,
   type KnowledgeBase,
 } from '#api/knowledge.ts';
+import { isGone } from '#api/failure.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import { textKey } from '#base/textKey.ts';
 import { changedRule } from '#knowledge/accessRule.ts';
@@ -26,6 +27,8 @@ export class KnowledgeSettings {
   name = $state('');
   description = $state('');
   accessControl = $state.raw<AccessControlRule>(null);
+  /** Called when the base was deleted meanwhile. */
+  onGone: () => unknown = () => {};
 
   #base: KnowledgeBase;
   /** What the person has changed here. All else may have been changed elsewhere. */
@@ -82,6 +85,7 @@ export class KnowledgeSettings {
     } catch (failure) {
       for (const field of changed) this.#changed.add(field);
       this.#tell('error', toErrorMessage(failure, textKey('Failed to update settings')));
+      if (isGone(failure)) this.onGone();
     }
   }
 
