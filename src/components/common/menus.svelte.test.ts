@@ -103,6 +103,12 @@ test('an emoji is found, chosen by its first short code, and asked for again aft
   await trigger.click();
   await expect.element(screen.getByPlaceholder('Search all emojis')).toHaveValue('thumbsup');
   await userEvent.keyboard('{Escape}');
+  await expect.poll(focusedLabel).toBe('Emoji');
+
+  // By keyboard alone, Tab would leave the panel before its field.
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(focusedLabel).toBe('Search all emojis');
+  await userEvent.keyboard('{Escape}');
 });
 
 test('pages are walked by pressing and by arrow keys', async () => {
