@@ -43,7 +43,7 @@ test('two devices that change different settings keep both, and what neither of 
   });
 });
 
-test('Escape closes an open menu before it leaves the settings, and never leads out of Tarnis', async ({
+test('Escape closes what is open before it leaves the settings, and never leads out of Tarnis', async ({
   page,
 }) => {
   await signInNewcomer(page);
@@ -55,6 +55,11 @@ test('Escape closes an open menu before it leaves the settings, and never leads 
   await page.keyboard.press('Escape');
   await expect(entry).toBeHidden();
   await expect(account).toBeFocused();
+
+  await page.locator('#profile-image-input').setInputFiles('public/static/tarnis-icon-192.png');
+  await expect(page.getByRole('button', { name: '完成' })).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('button', { name: '完成' })).toBeHidden();
   await expect(page).toHaveURL('/settings/account');
   await page.keyboard.press('Escape');
   await expect(page).toHaveURL('/');
