@@ -130,6 +130,11 @@ test('a notice reaches whom it is for, and is taken back everywhere', async () =
   const seenBy = async (person: typeof student) =>
     (await person.read<Workspace>('GET', ROOM)).tasks.some(({ title }) => title === '带尺子');
   expect([await seenBy(student), await seenBy(classmate)]).toEqual([true, false]);
+  const newcomer = as(await signIn('phone'));
+  const { invite_code } = platform.classrooms.get('yunshan-8-3')!;
+  await newcomer.read('POST', '/learning/classrooms/join', { invite_code });
+  expect(await seenBy(newcomer)).toBe(false);
+  await newcomer.read('POST', `${ROOM}/leave`);
   await teacher.read('DELETE', `${ROOM}/notifications/${sent.id}`);
   expect([reached(), platform.classroomTasks.all({ resource_id: sent.id })]).toEqual([[], []]);
 

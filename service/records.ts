@@ -182,6 +182,8 @@ export interface ClassroomTask {
   status: string;
   due_at: number | null;
   payload: Json;
+  /** Those who were chosen for it. Nobody else sees it. */
+  only_for_user_ids?: string[];
   /** Who came too late for it, or wasn't chosen. They don't see it. */
   not_for_user_ids?: string[];
   /** Who has finished a task that is nothing but itself. */
@@ -835,7 +837,11 @@ export function openCollections(store: Store) {
         resource_id: ['exams', 'assignments', 'classroomNotices'],
         'payload.exam_id': 'exams',
       },
-      letsGoOf: { owner: 'people', 'not_for_user_ids[]': 'people' },
+      letsGoOf: {
+        owner: 'people',
+        'only_for_user_ids[]': 'people',
+        'not_for_user_ids[]': 'people',
+      },
     }),
     assignments: store.collection<Assignment>('assignments', {
       whose: [],

@@ -38,6 +38,7 @@ import {
 import {
   dashboardOf,
   figuresOf,
+  isFor,
   describedTask,
   needsAttention,
   resourceOf,
@@ -152,10 +153,7 @@ export function classrooms(platform: Platform) {
       ];
       const isOpen = !room.archived;
       const work = workOf(platform, room);
-      // What was given to some of the class is nobody else's business.
-      const tasks = work.tasks.filter(
-        ({ task }) => teaches || !task.not_for_user_ids?.includes(person.id),
-      );
+      const tasks = work.tasks.filter(({ task }) => teaches || isFor(task, person.id));
       // Counts that grow with each wrong answer would tell which one it was.
       const known = work.tasks.filter(({ task }) => {
         const exam = exams.get(resourceOf(task));

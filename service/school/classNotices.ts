@@ -3,7 +3,7 @@ import { now } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Classroom, ClassroomNotice, Person } from '../records.ts';
 import { logClassroom } from './classroomLogs.ts';
-import { participantsOf, studentsOf } from './classrooms.ts';
+import { participantsOf } from './classrooms.ts';
 import { notify } from './classwork.ts';
 
 /** The last notices that went to a classroom, with how many have read each. */
@@ -56,7 +56,6 @@ export function sendNotice(
     const link = `/classroom/${room.id}`;
     notify(platform, recipients, { title, text: content, link, classroom_notice_id: sent.id });
     if (isTask && scope !== 'staff') {
-      const students = studentsOf(platform, room).map(({ user_id }) => user_id);
       platform.classroomTasks.put({
         id: randomUUID(),
         classroom_id: room.id,
@@ -69,7 +68,8 @@ export function sendNotice(
         status: 'published',
         due_at: null,
         payload: { publisher_type: 'announcement' },
-        not_for_user_ids: students.filter((id) => !recipients.includes(id)),
+        // Who joins the class later has not been chosen either.
+        ...(scope === 'custom' && { only_for_user_ids: recipients }),
         completions: [],
         created_at: now(),
       });

@@ -67,6 +67,12 @@ export function countedPapers({ examAttempts }: Platform, exam_id: string): Exam
   return [...new Map(submitted.map((paper) => [paper.user_id, paper])).values()];
 }
 
+/** What was given to some of the class is nobody else's business. */
+export const isFor = (
+  { only_for_user_ids: chosen, not_for_user_ids: others }: ClassroomTask,
+  id: string,
+) => (!chosen || chosen.includes(id)) && !others?.includes(id);
+
 /** A classroom's tasks, the newest first, with what its students have made of them. */
 export function workOf(platform: Platform, room: Classroom) {
   const came = new Map(studentsOf(platform, room).map(({ user_id, since }) => [user_id, since]));
@@ -75,7 +81,7 @@ export function workOf(platform: Platform, room: Classroom) {
     .all({ classroom_id: room.id }, { latest: 'created_at' })
     .map((task) => {
       const progress = progressOf(platform, task);
-      const targets = students.filter((id) => !task.not_for_user_ids?.includes(id));
+      const targets = students.filter((id) => isFor(task, id));
       const done = targets.filter((id) => isDone(progress.get(id)));
       // Nobody has missed what was due before they came.
       const open = targets.filter(
@@ -183,7 +189,13 @@ export const describedTask = (
   { id }: Person,
   teaches: boolean,
 ) => {
-  const { completions: _completions, not_for_user_ids: _others, owner: _owner, ...shown } = task;
+  const {
+    completions: _completions,
+    only_for_user_ids: _chosen,
+    not_for_user_ids: _others,
+    owner: _owner,
+    ...shown
+  } = task;
   return {
     ...shown,
     ...(targets.includes(id) && { user_state: { status: progress.get(id) ?? 'todo' } }),
