@@ -142,6 +142,11 @@ test('a notice reaches whom it is for, and is taken back everywhere', async () =
   const { id } = await teacher.read<{ id: string }>('POST', `${ROOM}/notifications`, toAll);
   const told = platform.notices.all({ classroom_notice_id: id }).map(({ owner }) => owner);
   expect([told.includes('liu'), told.includes('teacher')]).toEqual([true, false]);
+  // Who clears it away has seen it.
+  const [own] = platform.notices.all({ classroom_notice_id: id, owner: 'student' });
+  await student.read('DELETE', `/learning/notifications/${own.id}`);
+  const { items } = await teacher.read<{ items: object[] }>('GET', `${ROOM}/notifications`);
+  expect(items[0]).toMatchObject({ recipient_summary: { total: told.length, read: 1 } });
 });
 
 test('an invite code works in small letters until it is replaced', async () => {

@@ -228,6 +228,8 @@ export interface ClassroomNotice {
   title: string;
   content: string;
   recipient_scope: string;
+  /** How many have read it and cleared it away. */
+  put_away?: number;
   created_at: number;
 }
 

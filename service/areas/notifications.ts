@@ -6,6 +6,7 @@ import { mine } from '../people/access.ts';
 import { nameOf } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { Notice, Person } from '../records.ts';
+import { putAway } from '../school/classNotices.ts';
 import { notify } from '../school/classwork.ts';
 import { zoneOf } from '../school/hours.ts';
 import { decline, invitationsOf, wordsOf } from '../school/invitations.ts';
@@ -52,10 +53,10 @@ export function learningNotices(platform: Platform) {
     .post('/read-all', (c) => c.json(markRead(platform, noticesOf(c, platform, 'learning'))))
     .post('/:id/read', (c) => c.json(markRead(platform, [mine(c, notices)])))
     .delete('/:id', (c) => {
-      const { id, invitation_id } = mine(c, notices);
-      const invitation = platform.invitations.get(invitation_id ?? '');
+      const notice = mine(c, notices);
+      const invitation = platform.invitations.get(notice.invitation_id ?? '');
       if (invitation) decline(platform, c.var.person, invitation);
-      else notices.delete(id);
+      else putAway(platform, notice);
       return c.json(true);
     });
 }

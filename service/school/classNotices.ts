@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { now } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
-import type { Classroom, ClassroomNotice, Person } from '../records.ts';
+import type { Classroom, ClassroomNotice, Notice, Person } from '../records.ts';
 import { logClassroom } from './classroomLogs.ts';
 import { participantsOf } from './classrooms.ts';
 import { notify } from './classwork.ts';
@@ -14,12 +14,22 @@ export const noticesIn = (
 ) =>
   classroomNotices
     .all({ classroom_id }, { latest: 'created_at', count })
-    .map(({ id, title, content, created_at }) => {
+    .map(({ id, title, content, created_at, put_away = 0 }) => {
       const sent = notices.all({ classroom_notice_id: id });
-      const read = sent.filter(({ read_at }) => read_at).length;
-      const recipient_summary = { total: sent.length, read, unread: sent.length - read };
+      const unread = sent.filter(({ read_at }) => !read_at).length;
+      const total = sent.length + put_away;
+      const recipient_summary = { total, read: total - unread, unread };
       return { id, title, content, created_at, recipient_summary };
     });
+
+/** Takes a notice away from its reader. Whoever sent it to a class still counts them. */
+export function putAway({ classroomNotices, notices, store }: Platform, notice: Notice) {
+  store.together(() => {
+    const sent = classroomNotices.get(notice.classroom_notice_id ?? '');
+    if (sent) classroomNotices.change(sent.id, { put_away: (sent.put_away ?? 0) + 1 });
+    notices.delete(notice.id);
+  });
+}
 
 /** Whom a notice is for: students unless it says otherwise, or those who were chosen. */
 const recipientsIn = (platform: Platform, room: Classroom, scope: string, chosen: unknown[]) =>
