@@ -288,6 +288,9 @@ test('a chat that could not be created asks nobody, keeps the question, and work
   expect(answer).toMatchObject({ error: { content: 'No space left' }, done: true });
   expect(toast.error).toHaveBeenCalledOnce();
   expect(chat.running).toBe(false);
+  // The line may be fine again: what is missing is the answer.
+  expect(chat.submitPrompt('Next')).toBe(false);
+  expect(toast.error).toHaveBeenLastCalledWith(expect.stringContaining('no answer yet'));
 
   service.onWrite = () => {};
   await chat.regenerateResponse(answer);

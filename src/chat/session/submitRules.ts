@@ -1,4 +1,3 @@
-import { NETWORK_PROBLEM_MESSAGE } from '#api/errorText.ts';
 import type { ChatMessage, ComposerFile } from '#chat/types.ts';
 import type { TextValues } from '#locales/translator.ts';
 
@@ -28,6 +27,7 @@ export function refusalOf(question: Question): [key: string, values?: TextValues
       'You can only chat with a maximum of {{maxCount}} file(s) at a time.',
       { maxCount: maxFiles },
     ];
-  if (previous?.error && !previous.content) return [NETWORK_PROBLEM_MESSAGE];
+  if (previous?.error && !previous.content)
+    return ['Your last question has no answer yet. Retry it or edit it first.'];
   return null;
 }
