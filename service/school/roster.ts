@@ -1,4 +1,4 @@
-import { csvFileText, parseCsv } from '../../src/base/csv.ts';
+import { csvFileText, titledRows } from '../../src/base/csv.ts';
 import { isShort, type Json, textOf } from '../base/http.ts';
 import { inParts } from '../base/parts.ts';
 import { maskPhone, personByEmail, personByPhone } from '../people/accounts.ts';
@@ -13,8 +13,8 @@ export const ROLES: ClassroomRole[] = ['student', 'teacher', 'assistant', 'obser
 /** The columns of a roster, as schools may name them. */
 const COLUMNS = {
   name: ['name', '姓名', '名字'],
-  email: ['email', 'e-mail', '邮箱'],
-  phone: ['phone', '手机', '手机号', '电话'],
+  email: ['email', 'e-mail', '邮箱', '电子邮箱', '电子邮件'],
+  phone: ['phone', '手机', '手机号', '手机号码', '电话', '联系电话'],
   role: ['role', '角色'],
 };
 type Column = keyof typeof COLUMNS;
@@ -45,9 +45,14 @@ export async function readRoster(
   isChinese: boolean,
 ): Promise<Json[]> {
   const say = (chinese: string, english: string) => (isChinese ? chinese : english);
-  const [header = [], ...lines] = parseCsv(text);
-  const place = (column: Column) =>
-    header.findIndex((title) => COLUMNS[column].includes(title.toLowerCase()));
+  const isTitle = (column: Column) => (cell: string) =>
+    COLUMNS[column].includes(cell.toLowerCase());
+  const { titles, rows: people } = titledRows(
+    text,
+    (cell) => isTitle('email')(cell) || isTitle('phone')(cell),
+  );
+  const lines = people.map(({ cells }) => cells);
+  const place = (column: Column) => titles.findIndex(isTitle(column));
   const places = {
     name: place('name'),
     email: place('email'),

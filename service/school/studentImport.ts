@@ -1,5 +1,5 @@
 import type { Context } from 'hono';
-import { numberedCsvRows } from '../../src/base/csv.ts';
+import { titledRows } from '../../src/base/csv.ts';
 import { isShort, refuse, type Visit } from '../base/http.ts';
 import { inParts } from '../base/parts.ts';
 import { cleanEmail, cleanPhone } from '../people/accounts.ts';
@@ -11,9 +11,9 @@ import { admit, mustAgree } from './invitations.ts';
 
 /** The columns of a list of students, as school offices may name them. */
 const COLUMNS = {
-  name: ['姓名', '名字', 'student_name'],
-  email: ['邮箱', '学生邮箱'],
-  phone: ['手机', '手机号', '电话'],
+  name: ['姓名', '名字', '学生姓名', 'student_name'],
+  email: ['邮箱', '学生邮箱', '电子邮箱', '电子邮件'],
+  phone: ['手机', '手机号', '手机号码', '电话', '联系电话'],
   role: ['角色'],
   student_no: ['学号', 'student_number'],
   school_class_id: ['班级', '班级编号', 'class_id'],
@@ -53,10 +53,9 @@ export async function readStudents(
   text: string,
   say: Say,
 ): Promise<StudentRow[] | null> {
-  const [header, ...lines] = numberedCsvRows(text);
-  const titles = header?.cells ?? [];
+  const { titles, rows: lines } = titledRows(text, (cell) => columnIn(cell) === 'email');
+  if (!titles.length) return null;
   const columns = titles.map(columnIn);
-  if (!columns.includes('email')) return null;
 
   const { memberships, people, schoolClasses } = platform;
   const classes = schoolClasses.all({ school_id: target.school_id });

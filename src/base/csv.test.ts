@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { csvText, parseCsv } from '#base/csv.ts';
+import { csvText, parseCsv, titledRows } from '#base/csv.ts';
 
 test.each([
   [
@@ -24,7 +24,24 @@ test.each([
     ],
   ],
   ['a,b\n,', [['a', 'b']]],
+  [
+    'a,b\n1\t2, 3\n4，5',
+    [
+      ['a', 'b'],
+      ['1', '2, 3'],
+      ['4', '5'],
+    ],
+  ],
 ])('%j', (text, rows) => expect(parseCsv(text)).toEqual(rows));
+
+test.each([
+  'name,email\n李,li@x.cn',
+  '八年级名单\n姓名;email\n李;li@x.cn',
+  'name,email,phone\n姓名\temail\n李\tli@x.cn',
+])('the list in %j begins below its own titles', (text) => {
+  const { titles, rows } = titledRows(text, (cell) => cell === 'email');
+  expect([titles.length, rows.map(({ cells }) => cells)]).toEqual([2, [['李', 'li@x.cn']]]);
+});
 
 test.each([
   ['=HYPERLINK("http://x","y")', `"'=HYPERLINK(""http://x"",""y"")"`],

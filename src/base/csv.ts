@@ -7,7 +7,8 @@ export const parseCsv = (text: string) => numberedCsvRows(text).map(({ cells }) 
  */
 export function numberedCsvRows(text: string): { number: number; cells: string[] }[] {
   const source = text.replace(/^\uFEFF/, '');
-  const separator = separatorIn(source);
+  const usual = separatorIn(lineAt(source, 0));
+  let separator = usual;
   const rows: { number: number; cells: string[] }[] = [];
   let number = 0;
   let row: string[] = [];
@@ -19,6 +20,11 @@ export function numberedCsvRows(text: string): { number: number; cells: string[]
     if (row.some(Boolean)) rows.push({ number, cells: row });
     row = [];
     cell = '';
+  };
+  /** Rows that are copied out of a spreadsheet have tabs, also below titles with commas. */
+  const beginRow = (at: number) => {
+    const line = lineAt(source, at);
+    separator = ['\t', usual].find((sign) => line.includes(sign)) ?? separatorIn(line);
   };
   for (let at = 0; at < source.length; at++) {
     const sign = source[at];
@@ -32,16 +38,31 @@ export function numberedCsvRows(text: string): { number: number; cells: string[]
     } else if (sign === separator) {
       row.push(asTyped(cell));
       cell = '';
-    } else if (sign === '\n') endRow();
-    else if (sign !== '\r') cell += sign;
+    } else if (sign === '\n') {
+      endRow();
+      beginRow(at + 1);
+    } else if (sign !== '\r') cell += sign;
   }
   endRow();
   return rows;
 }
 
-function separatorIn(text: string) {
-  const header = text.slice(0, text.search(/\n|$/));
-  return [',', ';', '\t'].find((sign) => header.includes(sign)) ?? ',';
+const lineAt = (text: string, at: number) => {
+  const end = text.indexOf('\n', at);
+  return text.slice(at, end < 0 ? undefined : end);
+};
+const separatorIn = (header: string) =>
+  [',', ';', '\t', '，'].find((sign) => header.includes(sign)) ?? ',';
+
+/**
+ * A list and its titles. Above them may stand what the list is called, or the titles that a form began with before
+ * somebody pasted their own.
+ */
+export function titledRows(text: string, isTitle: (cell: string) => boolean) {
+  const rows = numberedCsvRows(text);
+  let at = rows.findIndex(({ cells }) => cells.some(isTitle));
+  while (rows.at(at + 1)?.cells.some(isTitle)) at += 1;
+  return { titles: rows[at]?.cells ?? [], rows: rows.slice(at + 1) };
 }
 
 const NUMBER = /^[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?%?$/i;
