@@ -54,18 +54,17 @@ interface Step {
 
 function stepsIn(text: string): Step[] {
   const plain = text
+    // Units say nothing about the sum: 180÷3=60（千米/时）
+    .replace(/[（(][^（）()]*\p{Script=Han}[^（）()]*[）)]/gu, ' ')
+    .replace(/[！-～]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0))
     .replace(/[⁰¹²³⁴⁵⁶⁷⁸⁹⁻]+/g, (power) => {
       return `^(${[...power].map((sign) => LOWERED[RAISED.indexOf(sign)]).join('')})`;
     })
-    .replace(/（/g, '(')
-    .replace(/）/g, ')')
-    .replace(/＝/g, '=')
     .replace(/\\times|\\cdot/g, '×')
     .replace(/\\div/g, '÷')
     .replace(/\\sqrt\{([^{}]*)\}/g, '√($1)')
     .replace(/\\d?frac\{([^{}]*)\}\{([^{}]*)\}/g, '(($1)÷($2))')
     .replace(/[$*{}]/g, (sign) => (sign === '*' ? '×' : ''))
-    // Units say nothing about the sum.
     .replace(/(?<=\d)\s*(?:[a-zA-Z]{2,}|\s[a-zA-Z])(?![a-zA-Z\d])(?!\s*[-+×÷=])/g, ' ');
   return plain.split(/[^-−+*/×÷=√^().\da-z\s]|\n|\s{2,}|\.(?!\d)/i).flatMap((part) => {
     const letters = new Set(part.match(/[a-z]/gi));
