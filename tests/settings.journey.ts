@@ -61,7 +61,8 @@ test('Escape closes what is open before it leaves the settings, and never leads 
   await page.keyboard.press('Escape');
   await expect(page.getByRole('button', { name: '完成' })).toBeHidden();
   await expect(page).toHaveURL('/settings/account');
-  await page.keyboard.press('Escape');
+  // A tablet's own back button asks for the same.
+  await page.evaluate(() => dispatchEvent(new Event('tarnis:native-back', { cancelable: true })));
   await expect(page).toHaveURL('/');
 });
 
