@@ -68,6 +68,15 @@ test('weak points follow from mistakes and answers, the weakest first', async ()
   expect(after?.mastery ?? 1).toBeGreaterThan(mastery);
 });
 
+test.each(['浮力', '阿基米德原理的应用'])(
+  '%s is practised with what is known close to it',
+  async (point) => {
+    const { id } = await start({ knowledge_point: point });
+    const names = platform.practices.get(id)!.items.map(({ knowledge_point }) => knowledge_point);
+    expect(names.every((name) => name.includes('浮力') || name === '阿基米德原理')).toBe(true);
+  },
+);
+
 test('without any question there is a reason and no empty practice', async () => {
   await expect(start({ knowledge_point: '弦论' })).rejects.toThrow('422');
 });

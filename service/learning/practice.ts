@@ -69,17 +69,24 @@ export async function practiseWith(
   const { mistakes, practices, practiceQuestions } = platform;
   const owner = c.var.person.id;
   const weak = weakPointsOf(platform, owner).map(({ knowledge_point }) => knowledge_point);
-  const wanted = point ? [point] : weak;
+  const filed = reviewOrder(mistakes.all({ owner }));
+  const stored = practiceQuestions.all();
+  const names = [
+    ...filed.flatMap(({ data }) => knowledgePointsOf(data)),
+    ...stored.map(({ knowledge_point }) => knowledge_point),
+  ];
+  const wanted = point ? pointsLike(point, names) : weak;
   const isWanted = (name: string) => wanted.includes(name);
 
-  const own = reviewOrder(mistakes.all({ owner })).filter(
+  const own = filed.filter(
     (mistake) => knowledgePointsOf(mistake.data).some(isWanted) || (!point && isDue(mistake)),
   );
   const [due, later] = [true, false].map((state) =>
-    own.filter((mistake) => isDue(mistake) === state).flatMap((mistake) => asked(mistake, point)),
+    own
+      .filter((mistake) => isDue(mistake) === state)
+      .flatMap((mistake) => asked(mistake, isWanted)),
   );
-  const prepared = practiceQuestions
-    .all()
+  const prepared = stored
     .filter(({ knowledge_point }) => isWanted(knowledge_point))
     .toSorted(
       (one, other) => wanted.indexOf(one.knowledge_point) - wanted.indexOf(other.knowledge_point),
@@ -136,8 +143,16 @@ export async function practiseWith(
   });
 }
 
+/** Whoever types 浮力 also means 称重法测浮力; and 浮力的方向, where there is nothing closer than 浮力. */
+function pointsLike(point: string, names: string[]): string[] {
+  const [typed, known] = [point.toLowerCase(), [...new Set(names)]];
+  const within = known.filter((name) => name.toLowerCase().includes(typed));
+  const around = known.filter((name) => name.length > 1 && typed.includes(name.toLowerCase()));
+  return [point, ...(within.length ? within : around)];
+}
+
 /** A mistake as a question, if it can be answered in one line or by an option. */
-function asked({ id, data }: Mistake, point: string): PracticeQuestion[] {
+function asked({ id, data }: Mistake, isWanted: (point: string) => boolean): PracticeQuestion[] {
   const options = optionsOf(data);
   const answer = textOf(data.correct_answer) || textOf(data.answer);
   const stem = questionOf(data);
@@ -146,7 +161,8 @@ function asked({ id, data }: Mistake, point: string): PracticeQuestion[] {
     ? options.length <= LETTERS.length && optionOf(options, answer) >= 0
     : isShort;
   if (!stem || !fits) return [];
-  const knowledge_point = point || (knowledgePointsOf(data)[0] ?? '');
+  const points = knowledgePointsOf(data);
+  const knowledge_point = points.find(isWanted) ?? points[0] ?? '';
   const analysis = textOf(data.analysis);
   return [{ id, mistake_id: id, knowledge_point, stem, options, answer, analysis }];
 }
