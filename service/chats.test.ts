@@ -48,7 +48,7 @@ test('a search is narrowed by words', async () => {
   }
 });
 
-test('a shared chat stays as it was; administrators open any chat in the same way', async () => {
+test('a shared chat stays as it was; administrators open one in the same way', async () => {
   const { id } = await chat('Shared', null, 'Before');
   const { id: share } = await student.read('POST', `/conversations/${id}/share`);
   const messages = { a: { id: 'a', parentId: null, role: 'user', content: 'After' } };

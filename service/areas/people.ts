@@ -32,7 +32,7 @@ import type { Person } from '../records.ts';
 import { answersFor, findByName, sharedClasses } from '../school/circle.ts';
 
 const PAGE_SIZE = 30;
-/** How many characters each may have: searches read them all, and administrators get what stands in `info`. */
+/** How many characters each may have: searches read them all. */
 const MOST_KEPT = { settings: 4 * 2 ** 20, info: 20_000 };
 /** Seconds after somebody's last request in which they count as there. */
 const PRESENT_FOR = 180;
@@ -219,8 +219,6 @@ const rowOf = (person: Person) => ({
   role: person.role,
   identity_kind: person.email ? 'email' : 'phone',
   phone_masked: maskPhone(person.phone),
-  // People write there what they like. A number that counts is the one above.
-  info: { ...person.info, phone_auth: undefined },
   login_enabled: person.login_enabled,
   last_active_at: person.last_active_at || null,
   created_at: person.created_at,
