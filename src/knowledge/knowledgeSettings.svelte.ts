@@ -35,6 +35,8 @@ export class KnowledgeSettings {
   #changed = new Set<keyof Settings>();
   #tell: (tone: 'success' | 'error', text: string) => void;
   #timer: ReturnType<typeof setTimeout> | undefined;
+  /** The last save didn't arrive. */
+  #isLost = false;
 
   constructor(base: KnowledgeBase, tell: (tone: 'success' | 'error', text: string) => void) {
     this.#base = base;
@@ -53,9 +55,13 @@ export class KnowledgeSettings {
     this.#timer = setTimeout(() => void this.saveWaiting(), WAIT);
   }
 
-  /** Whoever leaves the page needn't wait. One save after the other, so that the last one counts. */
+  get #isWaiting() {
+    return this.#timer !== undefined || this.#isLost;
+  }
+
+  /** For who leaves the page or is online again. One save after the other, so that the last one counts. */
   saveWaiting() {
-    if (this.#timer) saving = saving.then(() => this.#save());
+    if (this.#isWaiting) saving = saving.then(() => this.#save());
     clearTimeout(this.#timer);
     this.#timer = undefined;
     return saving;
@@ -63,7 +69,7 @@ export class KnowledgeSettings {
 
   /** The window is being closed: there is no time left to wait or to ask. */
   saveNow() {
-    if (!this.#timer) return;
+    if (!this.#isWaiting) return;
     clearTimeout(this.#timer);
     this.#timer = undefined;
     void this.#save(async () => this.#base);
@@ -71,6 +77,7 @@ export class KnowledgeSettings {
 
   async #save(current = () => getLibraryById(readSessionToken(), this.#base.id)) {
     const changed = new Set(this.#changed);
+    this.#isLost = false;
     const { access_control = null } = this.#base;
     try {
       const form = this.#over(await current(), changed, access_control);
@@ -84,6 +91,7 @@ export class KnowledgeSettings {
       this.#tell('success', textKey('Knowledge updated successfully'));
     } catch (failure) {
       for (const field of changed) this.#changed.add(field);
+      this.#isLost = !isGone(failure);
       this.#tell('error', toErrorMessage(failure, textKey('Failed to update settings')));
       if (isGone(failure)) this.onGone();
     }

@@ -65,6 +65,18 @@ test('a blank name is not sent, and what failed goes with the next change', asyn
   expect(stored).toMatchObject({ name: '密度', description: '新' });
 });
 
+test('what failed is sent once the person is online again, or leaves', async () => {
+  const settings = open();
+  vi.mocked(updateLibraryById).mockRejectedValueOnce('Offline');
+  settings.name = '密度';
+  settings.scheduleKnowledgeSave('name');
+  await vi.runAllTimersAsync();
+  await settings.saveWaiting();
+  await settings.saveWaiting();
+  expect(updateLibraryById).toHaveBeenCalledTimes(2);
+  expect(stored.name).toBe('密度');
+});
+
 test('a window that closes saves at once, and only what waits', async () => {
   const settings = open();
   settings.saveNow();

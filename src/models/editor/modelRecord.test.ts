@@ -90,6 +90,8 @@ test('knowledge that older models name otherwise is found again', () => {
 test.each([
   ['数学', [], 'tarnis-model'],
   ['数学', ['Tarnis-Model '], 'tarnis-model-2'],
+  ['八年级 数学', [], 'tarnis-model'],
+  ['我的 Tutor 初二 B 班', [], 'tutor-b'],
   [' My  Model! ', ['My-Model', 'my-model-2'], 'my-model-3'],
 ])('%j beside %j gets the id %s', (name, taken, id) => {
   expect(deriveUniqueModelId(name, taken)).toBe(id);

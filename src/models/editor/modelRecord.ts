@@ -154,11 +154,13 @@ function partsOf(stop: unknown) {
   return text ? text.split(',').filter((part) => part.trim()) : null;
 }
 
+/** What stands between Chinese words belongs to none of those that are left. */
 export const slugifyModelName = (name: string) =>
   name
-    .trim()
     .replace(/\s+/g, '-')
     .replace(/[^a-z\d-]/gi, '')
+    .replace(/-+/g, '-')
+    .replace(/^-|-$/g, '')
     .toLowerCase() || FALLBACK_MODEL_SLUG;
 
 /** An id from the name, with a number where others have it already, in whatever letter case. */
