@@ -46,8 +46,10 @@ export function keepDraft<Draft>(
       if (!read()) return sessionStore.remove(key);
       const letGo = $effect.root(() => {
         $effect(() => {
-          if (read()) return;
-          sessionStore.remove(key);
+          // A form that turned to another one has other words, and keeps these.
+          const isOther = keyNow() !== key;
+          if (!isOther && read()) return;
+          if (!isOther) sessionStore.remove(key);
           left.get(key)?.();
         });
       });
