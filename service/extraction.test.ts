@@ -47,6 +47,12 @@ test.each<[string, string, string[]]>([
     '1. 能导电的是（　　） A. 橡胶 B. 玻璃\nC．铜　D．塑料  我的答案：A  正确答案：C\n2．已知 $x^2=4$，求 $x$．【答案】2 或 -2【解析】开平方\n有两个根 【学生作答】2',
     ['A > C', '2 > 2 或 -2'],
   ],
+  ['how students write it', '计算 $3^2-1$\n错解：5\n订正：8\n错因：把平方当成乘 2', ['5 > 8']],
+  [
+    'parts of a question',
+    '已知 $x+y=3$，$x-y=1$\n（1）求 $x$\n我的答案：1\n正确答案：2\n（2）求 $y$\n我的答案：2\n正确答案：1',
+    ['1 > 2', '2 > 1'],
+  ],
   ['a text without mistakes', '勾股定理的五道练习全对。为什么机械效率到不了 100%？', []],
 ])('%s gives the mistakes in it and no other', (_, text, expected) => {
   expect(

@@ -16,13 +16,16 @@ export interface ReadMistake {
   confidence: number;
 }
 
-const NUMBER = /^\s*(?:第\s*)?\d{1,3}\s*(?:题\s*)?[.．、)）:：]\s*/;
+const NUMBER = /^\s*(?:第\s*\d{1,3}\s*题\s*[.．、:：]?|\d{1,3}\s*[.．、)）:：])\s*/;
+/** Parts of one question, which share what stands above them. */
+const PART = /^\s*(?:[（(]\s*\d{1,2}\s*[)）]|[①-⑳])/;
 /** "我的答案：" or 【我的答案】 */
 const label = (words: string) => `(?:【\\s*(?:${words})\\s*】\\s*[:：]?|(?:${words})\\s*[:：])`;
-const STUDENT = "(?:我|学生|你)的?(?:答案|作答)|(?:my|student|student's|your) answer";
+const STUDENT =
+  "(?:我|学生|你)的?(?:答案|作答|解答)|错误答案|错解|原答案|(?:my|student|student's|your) answer";
 const WORDS = {
   student: STUDENT,
-  correct: '正确答案|参考答案|标准答案|答案|(?:correct )?answer|key',
+  correct: '正确答案|参考答案|标准答案|答案|正解|订正|(?:correct )?answer|key',
   reason: '错因|错误原因|原因|reason|why',
   analysis: '解析|分析|详解|analysis|explanation',
 };
@@ -36,7 +39,7 @@ const LABELS = Object.fromEntries(FIELDS.map((field) => [field, startOf(field)])
 >;
 /** Where something else begins within a line. A lone "answer:" may belong to the sentence. */
 const INLINE = new RegExp(
-  `(?=【\\s*(?:${Object.values(WORDS).join('|')})\\s*】)|\\s+(?=(?:${STUDENT}|正确答案|参考答案|标准答案|correct answer|错因|解析)\\s*[:：])`,
+  `(?=【\\s*(?:${Object.values(WORDS).join('|')})\\s*】)|\\s+(?=(?:${STUDENT}|正确答案|参考答案|标准答案|正解|订正|correct answer|错因|解析)\\s*[:：])`,
   'i',
 );
 const OPTION = /^\s*([A-H])\s*[.．、)）:：]\s*(.+)$/;
@@ -74,10 +77,16 @@ function apart(line: string): string[] {
 export function mistakesInText(written: string): ReadMistake[] {
   const lines = written.replaceAll('\r\n', '\n').split('\n').flatMap(apart);
   const text = lines.join('\n');
-  const starts = lines.flatMap((line, at) => (NUMBER.test(line) ? [at] : []));
-  const blocks = starts.length
-    ? starts.map((start, at) => lines.slice(start, starts[at + 1]))
-    : [lines];
+  const startsOf = (sign: RegExp) => lines.flatMap((line, at) => (sign.test(line) ? [at] : []));
+  const blocksAt = (starts: number[]) =>
+    starts.map((start, at) => lines.slice(start, starts[at + 1]));
+  const [questions, parts] = [NUMBER, PART].map(startsOf);
+  const shared = lines.slice(0, parts[0]);
+  const blocks = questions.length
+    ? blocksAt(questions)
+    : parts.length
+      ? blocksAt(parts).map((part) => [...shared, ...part])
+      : [lines];
   const labelled = blocks.flatMap(readLabelled);
   return labelled.length ? labelled : text.split(/\n\s*\n/).flatMap((part) => readProse(part));
 }
