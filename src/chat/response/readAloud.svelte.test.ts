@@ -50,6 +50,17 @@ test('pieces are heard one after another, however late the next one comes', asyn
   expect(isSpeakingResponse('a')).toBe(false);
 });
 
+test('a page without a player of its own is heard, too', async () => {
+  document.body.replaceChildren();
+  const play = vi.spyOn(HTMLMediaElement.prototype, 'play');
+  play.mockImplementation(async function (this: HTMLMediaElement) {
+    setTimeout(() => this.dispatchEvent(new Event('ended')));
+  });
+  await speakResponse(answer('a', `${sentence('One')} ${sentence('Two')}`));
+  expect(play).toHaveBeenCalledTimes(2);
+  play.mockRestore();
+});
+
 test('another answer ends the first, and what was made for it is not heard', async () => {
   let arrive!: (audio: Blob) => void;
   vi.mocked(synthesizeSpeech).mockReturnValueOnce(new Promise((resolve) => (arrive = resolve)));

@@ -81,8 +81,10 @@ async function speakByService({ pieces, voice, rate, signal }: Speech) {
 }
 
 async function play(audio: Blob, signal: AbortSignal) {
-  const player = document.getElementById(AUDIO_ELEMENT_ID) as HTMLAudioElement | null;
-  if (!player || signal.aborted) return;
+  if (signal.aborted) return;
+  // Only the chat page has one; a shared chat is read aloud as well.
+  const onPage = document.getElementById(AUDIO_ELEMENT_ID) as HTMLAudioElement | null;
+  const player = onPage ?? new Audio();
   const address = URL.createObjectURL(audio);
   player.src = address;
   try {
