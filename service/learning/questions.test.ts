@@ -41,6 +41,13 @@ test('every question is answered by the text, and a wrong choice is never right'
   }
 });
 
+test.each([
+  ['The first public railway opened in 1825 near Darlington.', '1825'],
+  ['A glacier is a large body of ice that moves over land.', 'glacier'],
+])('plain English has something to ask: %s', (text, answer) => {
+  expect(ask(text, ['blank'])).toMatchObject([{ answer }]);
+});
+
 test('exercises bring their own answers, and nothing is asked twice', () => {
   const written = ask(LESSON, ['blank', 'short']);
   expect(written).toContainEqual(

@@ -237,7 +237,7 @@ const partsOf = (words: string): string[] =>
   words.toLowerCase().match(/\p{Script=Han}|[a-z]+/gu) ?? [];
 
 const MEASURE =
-  /(?<![\d.\-−–—~～^/年月])(\d+(?:\.\d+)?)(?=\s?(?:[年米克千毫厘吨升度天岁人万亿倍]|小时|分钟|公里|[kcm]?m\b|k?g\b|[℃%]|years?\b|days?\b|hours?\b|minutes?\b|people\b|percent\b|met(?:er|re)s?\b|kilomet(?:er|re)s?\b))/g;
+  /(?<![\d.\-−–—~～^/年月])(\d+(?:\.\d+)?)(?=\s?(?:[年米克千毫厘吨升度天岁人万亿倍]|小时|分钟|公里|[kcm]?m\b|k?g\b|[℃%]|years?\b|days?\b|hours?\b|minutes?\b|people\b|percent\b|met(?:er|re)s?\b|kilomet(?:er|re)s?\b))|(?<=\b[Ii]n )(?:1\d|20)\d\d(?=[\s,.;])/g;
 
 /** Sentences with one measure, for texts without any marks: another number makes them wrong. */
 const measureFacts = ({ topic, body }: Section): Fact[] =>
@@ -259,7 +259,7 @@ const measureFacts = ({ topic, body }: Section): Fact[] =>
   });
 
 const SUBJECT =
-  /^(?:(?:The|An?) )?((?!(?:It|This|That|There|These|Those|They|He|She|We|You|I|What|Who)\b)[A-Z][\w' -]{2,30}?|(?![这那它他她我你其谁])[\p{Script=Han}]{2,8}?)(?:是|指| (?:is|are|was|were|means) )/u;
+  /^(?:(?:The|An?) )?((?!(?:It|This|That|There|These|Those|They|He|She|We|You|I|What|Who)\b)(?:[A-Z]|(?<=^(?:The|An?) )[a-z])[\w' -]{2,30}?|(?![这那它他她我你其谁])[\p{Script=Han}]{2,8}?)(?:是|指| (?:is|are|was|were|means) )/u;
 
 /** Sentences that say what something is, where nothing is marked: the gap takes its name. */
 function subjectFacts({ topic, body }: Section): Fact[] {
