@@ -126,6 +126,7 @@ export class WrongbookDetail {
   constructor(id: string) {
     this.id = id;
     this.plan = new ReviewPlan(id, this.actions);
+    this.actions.onGone = () => this.load();
     const known = readPageCache<Known>(this.#cacheKey);
     if (!known?.wrongbook) return;
     this.wrongbook = known.wrongbook;
