@@ -60,6 +60,9 @@ const published = writable(translator);
 /** Every visible text: `$i18n.t('English source text', { name })`. */
 export const i18n: Readable<Translator> = published;
 
+/** For when the same texts have other words to say: how long ago something was, or on which day. */
+export const writeTextsAnew = () => published.set(translator);
+
 /** Whether the person has a say in the language already, by an earlier visit, the address or a switch. */
 let chosen = false;
 let start: Promise<Translator> | undefined;
