@@ -6,6 +6,7 @@ import { without } from './school/safety.ts';
 import { startService } from './testService.ts';
 
 const service = await startService();
+const { platform } = service;
 const ROOT = '/learning/education';
 const school_id = 'yunshan';
 const principal = service.as(await service.signIn('principal'));
@@ -63,6 +64,12 @@ it('a student hears why a question is not answered, and the school hears of it',
     word: '代写作文',
     action: 'block',
   });
+  // Whoever tries the words alerts nobody, and finds the trial in the record.
+  const openAlerts = () => platform.safetyAlerts.count({ school_id, status: 'open' });
+  const [alerts, entries] = [openAlerts(), platform.auditEntries.count({ school_id })];
+  const trial = { school_id, student_user_id: 'student', content: '代写作文' };
+  await principal.read('POST', `${ROOT}/chat-audit/check`, trial);
+  expect([openAlerts(), platform.auditEntries.count({ school_id })]).toEqual([alerts, entries + 1]);
   expect(await ask('帮我代写作文')).toBe(403);
   expect(await ask('你好')).toBe(200);
   const { items } = await principal.read<{ items: { id: string; title: string }[] }>(
@@ -129,7 +136,7 @@ it('who graduates is in no class any more, until the school takes it back', asyn
   const [teacher, pupil] = await Promise.all(
     ['teacher', 'cui-ziang'].map(async (who) => service.as(await service.signIn(who))),
   );
-  const { classroomMembers, classrooms, memberships, schoolProfiles } = service.platform;
+  const { classroomMembers, classrooms, memberships, schoolProfiles } = platform;
   const state = async () => {
     const { reason } = await pupil.read('GET', `${ROOT}/ai-access`);
     const mistakes = teacher.send('GET', '/corrections/teacher/students/cui-ziang/wrongbook');
@@ -160,7 +167,7 @@ it('who graduates is in no class any more, until the school takes it back', asyn
   memberships.put({ ...place, role: 'student', status: 'active' });
   const { id } = schoolProfiles.find({ user_id: 'cui-ziang', school_id })!;
   schoolProfiles.change(id, { status: 'graduated' });
-  moveGraduates(service.platform);
+  moveGraduates(platform);
   expect(await state()).toEqual(['graduated', ['alumni'], 404]);
   // Whoever takes them into a class again has them as a pupil.
   await principal.read('POST', `${ROOT}/profiles`, {

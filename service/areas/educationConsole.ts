@@ -528,7 +528,7 @@ export function educationConsole(platform: Platform) {
         const class_ids = student_user_id ? classesOf(student_user_id, school_id) : [];
         if (class_id) class_ids.unshift(class_id);
         const text = textOf(form.content);
-        const left = screen(platform, { school_id, class_ids, student_user_id }, text);
+        const left = screen(platform, { school_id, class_ids, student_user_id }, text, true);
         return c.json({ allowed: left !== null, text: left });
       })
       .get('/chat-audit/logs', (c) => {

@@ -74,9 +74,14 @@ export const cover = (platform: Platform, place: Reach, texts: string[]) =>
 
 /**
  * Holds a text against the school's words, and puts on record what was found. Gives the text as it may be
- * sent on; null when it may not.
+ * sent on; null when it may not. Where somebody only tries the words, nobody has to be alerted.
  */
-export function screen(platform: Platform, place: Place, text: string): string | null {
+export function screen(
+  platform: Platform,
+  place: Place,
+  text: string,
+  isTrial = false,
+): string | null {
   const { auditEntries, safetyAlerts, store } = platform;
   const { school_id, class_ids, student_user_id } = place;
   const found = wordsFor(platform, place).filter((word) => without(word, [text], '\0')[0] !== text);
@@ -90,7 +95,7 @@ export function screen(platform: Platform, place: Place, text: string): string |
       auditEntries.put({ ...entry, action, risk_level: level, redacted_text });
       // One alert for one matter: what follows it stands in the record.
       const same = { school_id, student_user_id, title: word, status: 'open' } as const;
-      if (action === 'mask' || safetyAlerts.find(same)) continue;
+      if (isTrial || action === 'mask' || safetyAlerts.find(same)) continue;
       safetyAlerts.put({ ...entry, title: word, level, type: category, status: 'open' });
     }
   });
