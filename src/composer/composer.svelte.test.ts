@@ -304,8 +304,11 @@ test('texts that come before the composer has loaded: the last one stands', asyn
 test.each([
   ['graduated', 'You have left the school.'],
   ['time_based', 'It opens tomorrow at 7:30 AM.'],
-])('the school says why it is closed: %s', async (reason, message) => {
+])('the school says why it is closed, as long as it is: %s', async (reason, message) => {
   vi.mocked(getMyEducationAiAccess).mockResolvedValue({ allowed: false, reason, message });
   const { screen } = await open();
   await expect.element(screen.getByRole('alert')).toHaveTextContent(message);
+  vi.mocked(getMyEducationAiAccess).mockResolvedValue({ allowed: true });
+  document.dispatchEvent(new Event('visibilitychange'));
+  await expect.element(screen.getByRole('alert')).not.toBeInTheDocument();
 });
