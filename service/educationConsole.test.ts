@@ -196,3 +196,24 @@ it('a list for the whole school puts nobody into a class', async () => {
   );
   expect(items).toMatchObject([{ user: { name: 'Li, Wei' }, school_class_id: null }]);
 });
+
+it('a list makes the parents that it names those of their children, and says who has no account', async () => {
+  const csv_text = [
+    'name,email,parent_email',
+    '安,an@example.com,parent@tarnis.local',
+    '宁,ning@example.com,nobody@example.com',
+  ].join('\n');
+  const parent = service.as(await service.signIn('parent'));
+  const childrenOf = async () =>
+    (await parent.read<{ children: Json[] }>('GET', '/learning/family/me/children')).children;
+  const before = (await childrenOf()).length;
+  const commit = () =>
+    principal.read('POST', `${ROOT}/accounts/import/commit`, { school_id, csv_text });
+  expect(await commit()).toMatchObject({
+    summary: { created_count: 2, error_count: 0 },
+    items: [{ name: '宁', errors: [expect.stringContaining('nobody@')] }, { errors: [] }],
+  });
+  await commit();
+  expect((await childrenOf()).slice(before)).toMatchObject([{ name: '安' }]);
+  expect(platform.notices.count({ owner: 'parent', category: 'child' })).toBe(1);
+});

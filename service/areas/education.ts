@@ -1,10 +1,8 @@
-import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
 import {
   active,
   bodyOf,
   notFound,
-  now,
   refuse,
   requireShort,
   speaksChinese,
@@ -20,17 +18,15 @@ import type { Platform } from '../platform.ts';
 import type { ParentBinding, Person } from '../records.ts';
 import { mayRunAccount, newPassword, openSchoolAccount } from '../school/accounts.ts';
 import { refusalOf } from '../school/aiAccess.ts';
-import { notify } from '../school/classwork.ts';
 import { delegationsOf, hasOpenedEnough, hasPower, type Power } from '../school/delegations.ts';
 import { log, type SchoolAction } from '../school/logs.ts';
 import { resumePlaces } from '../school/members.ts';
 import { consoleTreeFor } from '../school/organisation.ts';
+import { linkParent } from '../school/parents.ts';
 import { maySchool, requireRight, snapshotOf } from '../school/rights.ts';
 import { isSchoolRole } from '../school/templates.ts';
 import { educationConsole } from './educationConsole.ts';
 import { schools } from './schools.ts';
-
-const RELATIONS = ['father', 'mother', 'guardian', 'other'];
 
 /** What the school lets a person do, and the accounts that it opens for its people. */
 export function education(platform: Platform) {
@@ -183,28 +179,8 @@ export function education(platform: Platform) {
       if (parent.id === student.id) {
         refuse(c, 400, '学生不能是自己的家长。', 'A student cannot be their own parent.');
       }
-      const student_user_id = student.id;
-      const known = parentBindings.find({ parent_user_id: parent.id, student_user_id });
-      const binding = parentBindings.put({
-        id: known?.id ?? randomUUID(),
-        parent_user_id: parent.id,
-        student_user_id,
-        relation: RELATIONS.find((name) => name === relation) ?? known?.relation ?? 'guardian',
-        status: 'active',
-        created_at: known?.created_at ?? now(),
-      });
-      if (known?.status !== 'active') {
-        note(c, 'parent.bind', school_id, student);
-        notify(platform, [parent.id], {
-          // Whoever reads it gets a sentence in their own language.
-          category: 'child',
-          title: '',
-          text: '',
-          link: '/family',
-          from_user_id: student.id,
-        });
-      }
-      return c.json(shown(binding));
+      const link = { student, parent, school_id };
+      return c.json(shown(linkParent(platform, c.var.person, link, relation)));
     })
     .delete('/education/students/:student/parent/:parent', (c) => {
       const { student, school_id } = studentIn(c);

@@ -21,6 +21,7 @@ import { delegationsOf, hasPower, type Power, POWERS } from '../school/delegatio
 import { SCHOOL_ZONE, untilIn } from '../school/hours.ts';
 import { log } from '../school/logs.ts';
 import { endPlace, takePlace } from '../school/members.ts';
+import { linkParent } from '../school/parents.ts';
 import { maySchool, requireRight } from '../school/rights.ts';
 import { isPattern, screen } from '../school/safety.ts';
 import { importStudents, readStudents, type StudentRow } from '../school/studentImport.ts';
@@ -188,23 +189,45 @@ export function educationConsole(platform: Platform) {
     if (!rows?.length) refuse(c, 400, '名单里还没有学生。', 'There are no students in the list.');
     return rows;
   };
+  /** The parents that a list names, once their children belong to the school. */
+  const linkParents = (c: Context<Visit>, rows: StudentRow[]) =>
+    store.togetherInParts(rows, ({ email = '', parent_email = '', into }) => {
+      const [student, parent] = [email, parent_email].map((text) => personByEmail(platform, text));
+      if (!student || !parent || !into || student.id === parent.id) return;
+      const { school_id } = into;
+      if (memberships.find({ user_id: student.id, school_id, status: 'active' }))
+        linkParent(platform, c.var.person, { student, parent, school_id });
+    });
   /** What a list would do, or has done. Who has an account already is only brought into the school. */
-  const importAnswer = (rows: StudentRow[], isDone: boolean) => {
+  const importAnswer = (c: Context, rows: StudentRow[], isDone: boolean) => {
+    const isChinese = speaksChinese(c);
+    const troubleWith = (parent = '') =>
+      !parent || personByEmail(platform, parent)
+        ? []
+        : [
+            isChinese
+              ? `家长 ${parent} 还没有账号，注册后再关联`
+              : `Parent ${parent} has no account yet. Link them once they have one`,
+          ];
     const words = {
       created: isDone ? 'created' : 'ready',
       updated: 'attached',
       pending: 'pending',
       error: 'error',
     };
-    const items = rows.map(({ row_number, email, name, status, student_no, into, message }) => ({
+    const items = rows.map(({ row_number, email, name, status, student_no, into, ...row }) => ({
       row: row_number,
       email,
       name,
       status: words[status],
       // Of a row with a mistake nothing is stored: it says what to mend.
       ...(status === 'error'
-        ? { errors: [message] }
-        : { errors: [], student_no, school_class_id: into?.id ?? undefined }),
+        ? { errors: [row.message] }
+        : {
+            errors: troubleWith(row.parent_email),
+            student_no,
+            school_class_id: into?.id ?? undefined,
+          }),
     }));
     const by = Map.groupBy(items, ({ status }) => status);
     const count = (status: string) => by.get(status)?.length ?? 0;
@@ -218,7 +241,11 @@ export function educationConsole(platform: Platform) {
         error_count: count('error'),
       },
       // What is wrong is read first.
-      items: [...(by.get('error') ?? []), ...items.filter(({ status }) => status !== 'error')],
+      items: items.toSorted(
+        (one, other) =>
+          Number(other.status === 'error') - Number(one.status === 'error') ||
+          other.errors.length - one.errors.length,
+      ),
     };
   };
 
@@ -365,12 +392,13 @@ export function educationConsole(platform: Platform) {
         );
       })
       .post('/accounts/import/preview', async (c) =>
-        c.json(importAnswer(await importRows(c), false)),
+        c.json(importAnswer(c, await importRows(c), false)),
       )
       .post('/accounts/import/commit', async (c) => {
         const rows = await importRows(c);
         await importStudents(platform, c, rows);
-        return c.json(importAnswer(rows, true));
+        await linkParents(c, rows);
+        return c.json(importAnswer(c, rows, true));
       })
       .get('/schools/:school/pending-users', (c) => {
         const school_id = c.req.param('school');
