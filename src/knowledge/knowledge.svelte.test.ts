@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-svelte';
 import { getLibraryById, getLibraryFilesById, updateLibraryById } from '#api/knowledge.ts';
-import { getUserById } from '#api/people.ts';
+import { getUserById, searchUsers } from '#api/people.ts';
 import { mobile } from '#app/stores.ts';
 import { loadRichTextInput } from '#composer/loadEditor.ts';
 import AccessControl from '#knowledge/AccessControl.svelte';
@@ -104,4 +104,16 @@ test('who leaves while a text is being stored does not find it unsent', async ()
   expect(sessionStorage.getItem('tn.draft-form-text-k3')).toContain('ρgV');
   stored.resolve(true);
   await expect.poll(() => sessionStorage.getItem('tn.draft-form-text-k3')).toBeNull();
+});
+
+test('two people of one name are found one after the other', async () => {
+  const person = (id: string) => ({ id, name: `Li ${id}`, email: '' });
+  vi.mocked(searchUsers).mockResolvedValue({ users: [person('a'), person('b')] });
+  await render(AccessControl, {});
+  const field = page.getByLabelText('Search users');
+  await field.fill('Li');
+  await page.getByText('Li a').click();
+  await expect.element(field).toHaveValue('');
+  await field.fill('Li');
+  await expect.element(page.getByText('Li b')).toBeVisible();
 });
