@@ -80,9 +80,13 @@ test('of a student the teachers read what their own school keeps, and who is a p
     ['yunshan', '8'],
   ]) {
     const profile = { user_id: 'student', is_issuer: false, status: 'active' };
-    schoolProfiles.put({ ...profile, id: school_id, school_id, student_no });
+    schoolProfiles.put({ ...profile, id: school_id, school_id, student_no, group: school_id });
   }
   expect(await rowOf()).toMatchObject({ student_no: '8', parent_email: 'parent@tarnis.local' });
+  // Where the classroom names no group, that of the school's list counts.
+  const { id } = platform.classroomMembers.find({ classroom_id: room.id, user_id: 'student' })!;
+  platform.classroomMembers.change(id, { group: '' });
+  expect(await rowOf()).toMatchObject({ group: 'yunshan' });
   parentBindings.change(binding.id, { status: 'revoked' });
   expect(await rowOf()).toMatchObject({ parent_email: '' });
 });

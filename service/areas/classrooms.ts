@@ -22,6 +22,7 @@ import { classroomLogsOf, logClassroom } from '../school/classroomLogs.ts';
 import {
   changeMember,
   classroomsOf,
+  groupOf,
   joinByCode,
   mayEnter,
   mayManage,
@@ -245,7 +246,7 @@ export function classrooms(platform: Platform) {
       const room = taught(c);
       const work = workOf(platform, room);
       const groups = new Map(
-        studentsOf(platform, room).map(({ user_id, group }) => [user_id, group]),
+        studentsOf(platform, room).map((one) => [one.user_id, groupOf(platform, room, one)]),
       );
       return c.json({
         dashboard: dashboardOf(platform, room, work),

@@ -2,7 +2,7 @@ import { textOf } from '../base/http.ts';
 import { maskPhone } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { Classroom } from '../records.ts';
-import { type Participant, studentsOf } from '../school/classrooms.ts';
+import { groupOf, type Participant, studentsOf } from '../school/classrooms.ts';
 import { dashboardOf, figuresOf, workOf } from '../school/classwork.ts';
 import { reportOf } from './report.ts';
 
@@ -28,16 +28,13 @@ export function studentsIn(platform: Platform, room: Classroom) {
   };
 }
 
-function rowOf(
-  platform: Platform,
-  { school_id }: Classroom,
-  { user_id, group }: Participant,
-  lastWork = 0,
-) {
+function rowOf(platform: Platform, room: Classroom, student: Participant, lastWork = 0) {
+  const { user_id } = student;
+  const group = groupOf(platform, room, student);
   const { parentBindings, people, schoolProfiles } = platform;
   const { name = '', email = '', phone = '', last_active_at = 0 } = people.get(user_id) ?? {};
   // What another school keeps of them is not for this one.
-  const profile = schoolProfiles.find({ user_id, school_id: school_id ?? '' });
+  const profile = schoolProfiles.find({ user_id, school_id: room.school_id ?? '' });
   const binding = parentBindings.find({ student_user_id: user_id, status: 'active' });
   return {
     user_id,

@@ -1,6 +1,6 @@
 import { randomInt, randomUUID } from 'node:crypto';
 import type { Context } from 'hono';
-import { now, refuse, type Visit } from '../base/http.ts';
+import { now, refuse, textOf, type Visit } from '../base/http.ts';
 import { permitted } from '../people/access.ts';
 import { placesOf } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
@@ -56,6 +56,13 @@ export function participantsOf(platform: Platform, classroom: Classroom): Partic
     return [{ id: member?.id ?? `${id}.${user_id}`, user_id, role, group, since }];
   });
 }
+
+/** The group of somebody: that of the classroom, or else the one that came with the school's list. */
+export const groupOf = (
+  { schoolProfiles }: Platform,
+  { school_id }: Classroom,
+  { user_id, group }: Participant,
+) => group || textOf(schoolProfiles.find({ user_id, school_id: school_id ?? '' })?.group);
 
 /** Who comes by the code learns there; who belongs to the school class is there what they are in it. */
 export function joinByCode(platform: Platform, { id: user_id }: Person, room: Classroom) {
