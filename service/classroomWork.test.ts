@@ -130,6 +130,16 @@ test('a notice reaches whom it is for, and is taken back everywhere', async () =
   const seenBy = async (person: typeof student) =>
     (await person.read<Workspace>('GET', ROOM)).tasks.some(({ title }) => title === '带尺子');
   expect([await seenBy(student), await seenBy(classmate)]).toEqual([true, false]);
+  // What is written on the way reaches those who teach, and nobody else.
+  const [task] = platform.classroomTasks.all({ resource_id: sent.id });
+  await student.read('POST', `${ROOM}/tasks/${task.id}/complete`, { note: '带了两把' });
+  const noteSeenBy = async (person: typeof student) =>
+    JSON.stringify(await person.read('GET', ROOM)).includes('带了两把');
+  expect(await Promise.all([teacher, student, classmate].map(noteSeenBy))).toEqual([
+    true,
+    true,
+    false,
+  ]);
   const newcomer = as(await signIn('phone'));
   const { invite_code } = platform.classrooms.get('yunshan-8-3')!;
   await newcomer.read('POST', '/learning/classrooms/join', { invite_code });

@@ -190,16 +190,21 @@ export const describedTask = (
   teaches: boolean,
 ) => {
   const {
-    completions: _completions,
+    completions,
     only_for_user_ids: _chosen,
     not_for_user_ids: _others,
     owner: _owner,
     ...shown
   } = task;
+  const notes = completions.flatMap(({ user_id, note }) => (note ? [{ user_id, note }] : []));
+  const own = notes.find(({ user_id }) => user_id === id);
   return {
     ...shown,
-    ...(targets.includes(id) && { user_state: { status: progress.get(id) ?? 'todo' } }),
+    ...(targets.includes(id) && {
+      user_state: { status: progress.get(id) ?? 'todo', ...(own && { note: own.note }) },
+    }),
     ...(teaches && {
+      notes,
       target_student_count: done.length + open.length,
       completed_student_count: done.length,
       completion_rate: rate,

@@ -17,8 +17,10 @@ export interface ClassroomTask {
   description?: string;
   due_at?: number;
   status?: TaskStatus;
-  /** The user's own progress. */
-  user_state?: { status?: TaskStatus };
+  /** The user's own progress, and what they wrote when they were done. */
+  user_state?: { status?: TaskStatus; note?: string };
+  /** What students wrote when they were done, for those who teach them. */
+  notes?: { user_id: string; note: string }[];
   payload?: { publisher_type?: string; exam_id?: string; [field: string]: unknown };
   target_student_count?: number | null;
   completed_student_count?: number | null;
