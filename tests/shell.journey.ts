@@ -98,6 +98,22 @@ test('back closes what is open, then leads back; foreign addresses lead nowhere'
   await expect.poll(() => calls(page)).toContain('App.exitApp');
 });
 
+test('a shared chat that opens in the app leads back to where it was opened', async ({ page }) => {
+  await insideShell(page, { Network });
+  await signInNewcomer(page);
+  const chats = '/tarnis/platform/v2/conversations/';
+  const messages = { q: { id: 'q', role: 'user', content: '为什么会下雨？' } };
+  const chat = { title: '下雨', history: { messages, currentId: 'q' } };
+  const { id } = await (await page.request.post(`${chats}new`, { data: { chat } })).json();
+  const link = await (await page.request.post(`${chats}${id}/share`)).json();
+  await page.goto('/projects');
+  await started(page);
+  await emit(page, 'appUrlOpen', { url: `tarnis://share/dialogue/${link.id}` });
+  await expect(page.getByText('为什么会下雨？')).toBeVisible();
+  await page.getByRole('button', { name: '返回' }).click();
+  await expect(page).toHaveURL('/projects');
+});
+
 test('a photo of the phone joins the question, and the notebook reads another', async ({
   page,
 }) => {
