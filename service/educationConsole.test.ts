@@ -80,7 +80,11 @@ it('a student hears why a question is not answered, and the school hears of it',
   expect(alert).toMatchObject({ student_user_id: 'student', student_name: '李子墨' });
   await principal.read('POST', `${ROOT}/alerts/${alert.id}/handle`, {});
 
-  await principal.read('POST', `${ROOT}/profiles/student/freeze`, { school_id });
+  const reason = '先自己练';
+  await principal.read('POST', `${ROOT}/profiles/student/freeze`, { school_id, reason });
+  expect(
+    await principal.read('GET', `${ROOT}/profiles?school_id=${school_id}&query=李子墨`),
+  ).toMatchObject({ items: [{ status: 'frozen', status_reason: reason }] });
   expect(await student.read('GET', `${ROOT}/ai-access`)).toMatchObject({
     allowed: false,
     reason: 'manual_freeze',

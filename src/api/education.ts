@@ -24,6 +24,8 @@ export interface EducationProfile {
   /** Absent counts as true. */
   login_enabled?: boolean;
   status?: string;
+  /** What was written when it was set. */
+  status_reason?: string | null;
   school_id?: string;
   school_class_id?: string | null;
   class_name?: string;
