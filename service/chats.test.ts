@@ -48,6 +48,24 @@ test('a search is narrowed by words', async () => {
   }
 });
 
+test('a chat is pinned or put aside as it was asked, however often; unasked, it is switched over', async () => {
+  const { id } = await chat('Switched');
+  for (const [path, state] of [
+    ['pin', 'pinned'],
+    ['archive', 'archived'],
+  ]) {
+    const send = async (body?: Json) =>
+      (await student.read<Json>('POST', `/conversations/${id}/${path}`, body))[state];
+    const on = { [state]: true };
+    expect([await send(on), await send(on), await send(), await send()]).toEqual([
+      true,
+      true,
+      false,
+      true,
+    ]);
+  }
+});
+
 test('a shared chat stays as it was; administrators open one in the same way', async () => {
   const { id } = await chat('Shared', null, 'Before');
   const { id: share } = await student.read('POST', `/conversations/${id}/share`);

@@ -158,8 +158,15 @@ export const getChatByShareId = (token: string, shareId: string) =>
 export const getChatPinnedStatusById = (token: string, chatId: string) =>
   conversations.get<boolean>(token, path`/conversations/${chatId}/pinned`);
 
-export const toggleChatPinnedStatusById = (token: string, chatId: string) =>
-  conversations.post<ChatListItem>(token, path`/conversations/${chatId}/pin`).then(shapeRow);
+/** Switches over, or to what is named. */
+export const toggleChatPinnedStatusById = (token: string, chatId: string, pinned?: boolean) =>
+  conversations
+    .post<ChatListItem>(
+      token,
+      path`/conversations/${chatId}/pin`,
+      pinned === undefined ? undefined : { pinned },
+    )
+    .then(shapeRow);
 
 /**
  * Fields that are left out keep their stored values. Messages made from another `version` than the
@@ -190,9 +197,15 @@ export const shareChatById = (token: string, chatId: string) =>
 export const deleteSharedChatById = (token: string, chatId: string) =>
   conversations.remove(token, path`/conversations/${chatId}/share`);
 
-/** Archives the chat, or brings it back. */
-export const archiveChatById = (token: string, chatId: string) =>
-  conversations.post<ChatListItem>(token, path`/conversations/${chatId}/archive`).then(shapeRow);
+/** Archives the chat, or brings it back: whatever it isn't, or what is named. */
+export const archiveChatById = (token: string, chatId: string, archived?: boolean) =>
+  conversations
+    .post<ChatListItem>(
+      token,
+      path`/conversations/${chatId}/archive`,
+      archived === undefined ? undefined : { archived },
+    )
+    .then(shapeRow);
 
 export const updateChatFolderIdById = (token: string, chatId: string, folderId: string | null) =>
   conversations

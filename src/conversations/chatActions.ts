@@ -96,11 +96,11 @@ const switches = {
 const switching = new Map<string, Promise<unknown>>();
 
 /**
- * The service's calls switch a state over, whatever it was. So there is one at a time for a chat,
- * and where another window has been first, a second one brings about what was asked for.
+ * Services may switch a state over, whatever it was and whatever is asked for. So there is one call at a
+ * time for a chat, and where another window has been first, a second one brings about what was wanted.
  */
 export async function switchChat(chatId: string, state: keyof typeof switches, on: boolean) {
-  const toggle = () => switches[state](readSessionToken(), chatId);
+  const toggle = () => switches[state](readSessionToken(), chatId, on);
   const settle = async () => {
     const row = await toggle();
     placeChat(Boolean(row[state]) === on ? row : await toggle());
