@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest';
+import { notify } from './school/classwork.ts';
 import { startService } from './testService.ts';
 
 const service = await startService();
@@ -26,6 +27,24 @@ it('tells every page of a person at once when something is read, and nobody else
   expect(strangers).toBe(0);
   socket.disconnect();
   stranger.disconnect();
+});
+
+it('an invitation can be answered after a hundred other notices, too', async () => {
+  const [principal, guest] = [
+    service.as(await service.signIn('principal')),
+    service.as(await service.signIn('phone')),
+  ];
+  await principal.read('POST', '/learning/permissions/schools/yunshan/members', {
+    user_id: 'phone',
+    role: 'staff',
+  });
+  const news = { title: 'News', text: '', link: '', created_at: Date.now() / 1000 + 60 };
+  for (let count = 0; count < 100; count++) notify(service.platform, ['phone'], news);
+  const { notifications } = await guest.read<{ notifications: { invitation_id?: string }[] }>(
+    'GET',
+    '/learning/notifications/me?limit=80',
+  );
+  expect(notifications.map((notice) => !!notice.invitation_id).indexOf(true)).toBe(0);
 });
 
 it('a parent hears whom they are linked to in the language that they read now', async () => {

@@ -37,8 +37,11 @@ export function learningNotices(platform: Platform) {
     .use(active)
     .get('/me', (c) => {
       const list = noticesOf(c, platform, 'learning');
+      // What waits for an answer stays on top, however much has come since.
+      const asks = (notice: Notice) => Number(!!notice.invitation_id);
+      const shown = list.toSorted((one, other) => asks(other) - asks(one)).slice(0, limitOf(c));
       return c.json({
-        notifications: list.slice(0, limitOf(c)).map((notice) => ({
+        notifications: shown.map((notice) => ({
           id: notice.id,
           title: notice.title,
           content: notice.text,
