@@ -28,11 +28,23 @@ test.describe('phone', () => {
       touch('touchend', 120);
     });
     await expect(history).toBeVisible();
+    const search = page.getByRole('dialog', { name: '搜索' });
+    await history.getByRole('button', { name: '搜索' }).click();
+    await expect(search).toBeVisible();
     const goesBack = await page.evaluate(() =>
       window.dispatchEvent(new Event('tarnis:native-back', { cancelable: true })),
     );
     expect(goesBack).toBe(false);
+    await expect(search).toBeHidden();
+    await expect(history).toBeVisible();
+
+    // The browser's own Back closes it, too, and stays on the page.
+    const chat = page.url();
+    await page.goBack();
     await expect(history).toBeHidden();
+    await expect(page).toHaveURL(chat);
+    await page.goBack();
+    await expect(page).toHaveURL('/');
   });
 
   test('Back leads to where a page was left', async ({ page }) => {
