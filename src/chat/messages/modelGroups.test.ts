@@ -43,6 +43,7 @@ test.each([
     [],
     ['y1'],
   ],
+  ['no groups where the model stands as a text', ask('x' as never, { id: 'a' }), 'a', [], []],
 ] as const)('shows %s', (_name, tree, selected, chosen, shown) => {
   const groups = groupByModel(tree, selected, new Set<string>(chosen));
   expect(groups.map((group) => group.shown.id)).toEqual(shown);

@@ -9,6 +9,10 @@ export interface ModelGroup {
   shown: ChatMessage;
 }
 
+/** The models that a question went to. Chats that come from elsewhere may tell it in another way. */
+export const modelsAsked = (question?: ChatMessage): string[] =>
+  Array.isArray(question?.models) ? question.models : [];
+
 /**
  * The answers to a question, by model. Of each model one is shown: the one on the current branch,
  * else the one that was chosen, else the newest. Models without an answer are left out.
@@ -20,7 +24,7 @@ export function groupByModel(
 ): ModelGroup[] {
   const question = messages[messages[answerId]?.parentId ?? ''];
   const answers = (question?.childrenIds ?? []).flatMap((id) => messages[id] ?? []);
-  return (question?.models ?? []).flatMap((model, place) => {
+  return modelsAsked(question).flatMap((model, place) => {
     const placed = answers.filter(({ modelIdx }) => modelIdx === place);
     // Older chats don't tell the place.
     const own = placed.length ? placed : answers.filter((answer) => answer.model === model);
