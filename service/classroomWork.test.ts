@@ -115,6 +115,17 @@ test('homework is due until its day ends at school, and goes by its new name eve
   expect(told()).toBe(26);
   await teacher.read('DELETE', `${ROOM}/tasks/${task.id}`);
   expect(told()).toBe(0);
+
+  // What was handed in can still be read; homework set by mistake goes whole.
+  const mistaken = await teacher.read<{ id: string }>('POST', `${ROOM}/assignments`, {
+    title: '发错了',
+  });
+  const [wrong] = platform.classroomTasks.all({ resource_id: mistaken.id });
+  await teacher.read('DELETE', `${ROOM}/tasks/${wrong.id}`);
+  expect([id, mistaken.id].map((known) => !!platform.assignments.get(known))).toEqual([
+    true,
+    false,
+  ]);
 });
 
 test('a notice reaches whom it is for, and is taken back everywhere', async () => {

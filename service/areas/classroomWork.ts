@@ -24,7 +24,7 @@ import { untilIn } from '../school/hours.ts';
 
 /** What a class is given: tasks, assignments and notifications. */
 export function classroomWork(platform: Platform) {
-  const { assignments, classroomNotices, classroomTasks, store } = platform;
+  const { assignments, assignmentSubmissions, classroomNotices, classroomTasks, store } = platform;
   const seen = roomWhere(platform, mayEnter);
   const taught = roomWhere(platform, mayTeach);
   const managed = roomWhere(platform, mayManage);
@@ -65,8 +65,12 @@ export function classroomWork(platform: Platform) {
     })
     .delete('/:id/tasks/:task', (c) => {
       const room = taught(c);
-      const { id, title } = taskIn(c, room);
+      const { id, title, resource_id: assignment_id } = taskIn(c, room);
       classroomTasks.delete(id);
+      // Homework stays for what was handed in; where that is nothing, nothing of it stays.
+      const homework = assignments.get(assignment_id ?? '');
+      if (homework && !assignmentSubmissions.count({ assignment_id: homework.id }))
+        assignments.delete(homework.id);
       logClassroom(platform, c.var.person, room.id, 'task.cancel', title);
       return c.json(true);
     })
