@@ -10,6 +10,19 @@ test('a visitor signs in on the way to a page, and arrives with its query', asyn
   await expect(page.getByRole('main')).toBeVisible();
 });
 
+test('who signs in in one tab finds the others where they were wanted', async ({
+  page,
+  context,
+}) => {
+  const other = await context.newPage();
+  await other.goto('/exam');
+  await expect(other).toHaveURL('/access?redirect=%2Fexam');
+  await fillSignIn(page, '/projects', person);
+  await page.keyboard.press('Enter');
+  await expect(page).toHaveURL('/projects');
+  await expect(other).toHaveURL('/exam');
+});
+
 test('who signs out in one tab has signed out in all', async ({ page, context }) => {
   await page.request.post('/tarnis/control/sign-in', { data: { person } });
   const other = await context.newPage();

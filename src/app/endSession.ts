@@ -3,7 +3,7 @@ import { get } from 'svelte/store';
 import { isAuthError, toErrorMessage } from '#api/errorText.ts';
 import { forgetNotificationSummary } from '#api/notificationSummary.ts';
 import { clearPageCache } from '#api/pageCache.ts';
-import { getSessionUser, userSignOut } from '#api/session.ts';
+import { getBootstrapConfig, getSessionUser, userSignOut } from '#api/session.ts';
 import {
   clearSessionToken,
   persistSessionToken,
@@ -15,9 +15,9 @@ import { flushDeferredCommits } from '#app/deferredCommits.ts';
 import { signInUrlFor } from '#app/inAppPath.ts';
 import { clearTabStorage } from '#app/launchMark.ts';
 import { getNativePlatform } from '#app/native/platform.ts';
-import { gatherDrafts, storeOf } from '#app/personalStore.ts';
+import { gatherDrafts, storeOf, takeTab } from '#app/personalStore.ts';
 import { STORAGE_KEYS } from '#app/storageKeys.ts';
-import { user } from '#app/stores.ts';
+import { config, user } from '#app/stores.ts';
 import { localStore } from '#base/browserStorage.ts';
 import { wait } from '#base/idle.ts';
 import { textKey } from '#base/textKey.ts';
@@ -157,17 +157,18 @@ export async function signInAgain() {
 
 /**
  * All tabs share one session. Where another tab has ended it, this one is left too, and where it has
- * begun one for somebody else, this one starts afresh: nobody writes under the name of another.
+ * begun one for somebody else, this one starts afresh: nobody writes under the name of another. Where
+ * nobody was signed in, whoever signs in beside it is.
  */
 export function followOtherTabs(): () => void {
   const stops = [
     on(window, 'storage', ({ key, newValue }) => {
       const person = get(user);
-      if (!person) return;
-      if (key === SIGNED_OUT && newValue === person.id)
+      if (key === TOKEN_KEY && newValue) void followToken();
+      else if (!person) return;
+      else if (key === SIGNED_OUT && newValue === person.id)
         void startAfresh('/access', { keepDrafts: false });
-      else if (key === TOKEN_KEY && !newValue) void startAfresh(signInUrlFor(location));
-      else if (key === TOKEN_KEY) void followToken();
+      else if (key === TOKEN_KEY) void startAfresh(signInUrlFor(location));
     }),
     // A page that slept may have missed it.
     on(document, 'visibilitychange', () => void followToken()),
@@ -175,14 +176,24 @@ export function followOtherTabs(): () => void {
   return () => stops.forEach((stop) => stop());
 }
 
+/** Whoever fills in a form, to sign in as somebody else perhaps, stays at it. */
+const isTyping = () => Boolean((document.activeElement as HTMLInputElement | null)?.value);
+
 /** Goes over to the session that another tab has stored, if there is one. */
 export async function followToken() {
   const token = storedSessionToken();
-  if (!get(user) || !token || token === readSessionToken()) return;
+  if (!token || (get(user) ? token === readSessionToken() : isTyping())) return;
   // Until it is known whose token that is, this page speaks for the person it shows.
   const person = await getSessionUser(token).catch(() => null);
   if (!person || token !== storedSessionToken()) return;
-  if (person.id !== get(user)?.id) return startAfresh('/');
+  const shown = get(user);
+  if (shown && person.id !== shown.id) return startAfresh('/');
   await persistSessionToken(token);
+  if (!shown) {
+    takeTab(person.id);
+    // A visitor may have been allowed less.
+    const allowed = await getBootstrapConfig(token).catch(() => null);
+    if (allowed) config.set(allowed);
+  }
   user.set(person);
 }
