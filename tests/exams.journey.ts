@@ -56,6 +56,23 @@ test('words outlive a second window, a lost network and a reload, and are handed
   await expect(page.getByText('考试报告', { exact: true })).toBeVisible();
 });
 
+test('a reload brings back the exam that was chosen in the library and begun', async ({
+  page,
+  browser,
+}) => {
+  await publishExam(browser, '先发布的');
+  await publishExam(browser, '后发布的');
+  await signIn(page, 'student');
+  await page.goto('/exam');
+  await page.getByRole('button', { name: '先发布的' }).click();
+  await expect(page.getByRole('heading', { name: '先发布的' })).toBeVisible();
+  await page.getByRole('button', { name: '开始作答' }).click();
+  await answerField(page).fill('冰的密度比水小');
+  await saved(page);
+  await page.reload();
+  await expect(answerField(page)).toHaveValue('冰的密度比水小');
+});
+
 test('a paper whose time runs out without a network hands itself in afterwards', async ({
   page,
   browser,
