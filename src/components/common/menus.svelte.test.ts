@@ -57,6 +57,27 @@ test('the first menu of a visit takes the key that opens it, and Tab leads on fr
   await expect.element(screen.getByRole('menu')).not.toBeInTheDocument();
 });
 
+test('arrows lead from a search to what was found, and Tab to what clears it', async () => {
+  const screen = await render(Dropdown, {
+    triggerAriaLabel: 'More',
+    children: html('<i>…</i>'),
+    above: html(
+      '<div class="tn-search"><input aria-label="Find"><button aria-label="Clear">×</button></div>',
+    ),
+    content: html('<div role="menuitem" tabindex="-1" aria-label="Found">Found</div>'),
+  });
+  await screen.getByRole('button', { name: 'More' }).click();
+  await screen.getByLabelText('Find').click();
+  for (const [key, label] of [
+    ['ArrowDown', 'Found'],
+    ['ArrowUp', 'Find'],
+    ['Tab', 'Clear'],
+  ]) {
+    await userEvent.keyboard(`{${key}}`);
+    expect(focusedLabel()).toBe(label);
+  }
+});
+
 test('a hover card is walked by keyboard, and goes with the pointer', async () => {
   const screen = await render(HoverCard, {
     'aria-label': 'Sources',
