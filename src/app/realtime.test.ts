@@ -56,6 +56,16 @@ test('a page keeps one connection and one heartbeat, however often it is dropped
   // What came in between is asked for after each return.
   expect(noticeCounts).toBe(3);
 
+  // The device has slept longer than the service waits for it.
+  const connection = get(socket)!;
+  const former = connection.id;
+  heard.length = 0;
+  Object.assign(connection.io.engine, { _pingTimeoutTime: 1 });
+  await whenConnected();
+  expect(connection.connected).toBe(true);
+  expect(connection.id).not.toBe(former);
+  await vi.waitFor(() => expect(heard).toContain('tarnis:session'));
+
   heard.length = 0;
   await vi.advanceTimersByTimeAsync(30_000);
   await vi.waitFor(() => expect(heard).toEqual(['tarnis:presence']));

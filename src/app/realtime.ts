@@ -7,7 +7,7 @@ import { readSessionToken } from '#api/sessionToken.ts';
 import { debugLog } from '#app/consoleGate.ts';
 import { realtimeOnline, socket, socketConnected, TARNIS_VERSION, user } from '#app/stores.ts';
 import { handleConversationEvent } from '#app/unseenAnswers.ts';
-import { runWhenIdle } from '#base/idle.ts';
+import { runWhenIdle, wait } from '#base/idle.ts';
 
 const HEARTBEAT = 30_000;
 const SHORTEST_PAUSE = 1000;
@@ -33,7 +33,11 @@ let mayWait = true;
  * of an answer come on no other way.
  */
 export async function whenConnected(): Promise<void> {
-  if (!attempted || !mayWait || get(socket)?.connected) return;
+  if (!attempted || !mayWait) return;
+  // After the device has slept, the line is found dead only by whoever says something.
+  get(socket)?.volatile.emit('tarnis:presence', {});
+  await wait(0);
+  if (get(socket)?.connected) return;
   let release = () => {};
   mayWait = await new Promise<boolean>((done) => {
     setTimeout(done, PATIENCE, false);
