@@ -100,6 +100,12 @@ test('a dialog that the line keeps back leaves the page as it is, and opens the 
   page,
   context,
 }) => {
+  // What shows messages isn't there yet when the first one is due.
+  await page.addInitScript(() => {
+    const held: (() => void)[] = [];
+    window.requestIdleCallback = (work) => held.push(work as () => void);
+    addEventListener('online', () => held.forEach((work) => work()));
+  });
   const { composer, holds } = chatOn(page);
   await page.goto('/');
   await composer.fill('半句话');
@@ -107,14 +113,13 @@ test('a dialog that the line keeps back leaves the page as it is, and opens the 
   const entry = page.getByRole('menuitem', { name: '更新状态' });
   await account.click();
   await expect(entry).toBeVisible();
-  // Messages can be shown.
-  await expect(page.getByRole('region', { name: /^通知/ })).toBeAttached();
   await context.setOffline(true);
   await entry.click();
-  await expect(page.getByText('网络可能有问题')).toBeVisible();
+  await expect(entry).toBeHidden();
   await holds('半句话');
 
   await context.setOffline(false);
+  await expect(page.getByText('网络可能有问题')).toBeVisible();
   await account.click();
   await entry.click();
   await expect(page.getByRole('dialog', { name: '设置状态' })).toBeVisible();

@@ -1,3 +1,5 @@
+import { wait } from '#base/idle.ts';
+
 /**
  * One shared load for all callers. A failed load is forgotten, so that the next call tries again.
  * `loaded` has what came, for whoever can't wait.
@@ -20,4 +22,17 @@ export function loadOnce<Loaded>(
     { loaded: undefined as Loaded | undefined },
   );
   return once;
+}
+
+const RETRY_AFTER = 3000;
+
+/** For what has to arrive, however long there is no connection. */
+export async function loadAtLast<Loaded>(load: () => Promise<Loaded>): Promise<Loaded> {
+  for (;;) {
+    try {
+      return await load();
+    } catch {
+      await wait(RETRY_AFTER);
+    }
+  }
 }

@@ -1,6 +1,6 @@
 import { get } from 'svelte/store';
 import { isNativeShell } from '#app/native/platform.ts';
-import { loadOnce } from '#base/loadOnce.ts';
+import { loadAtLast, loadOnce } from '#base/loadOnce.ts';
 import { i18n } from '#locales/i18n.ts';
 
 type Kind = 'success' | 'error' | 'warning' | 'info';
@@ -16,7 +16,7 @@ export interface ToastOptions {
   [option: string]: unknown;
 }
 
-export const loadToastLayer = loadOnce(() => import('svelte-sonner'));
+export const loadToastLayer = loadOnce(() => loadAtLast(() => import('svelte-sonner')));
 
 async function showInShell(kind: Kind, message: unknown) {
   const { nativeHaptic, showNativeToast } = await import('#app/native/bridge.ts');
