@@ -198,7 +198,9 @@ export const now = () => Math.floor(Date.now() / 1000);
 
 /** What belongs on one page of a list; without a page number, all of it. */
 export function partOf(page: string | undefined, size: number) {
-  return page ? { from: (Math.max(1, Math.floor(Number(page)) || 1) - 1) * size, count: size } : {};
+  // Beyond the last page there is nothing, however far.
+  const number = Math.min(1e9, Math.max(1, Math.floor(Number(page)) || 1));
+  return page ? { from: (number - 1) * size, count: size } : {};
 }
 
 /** The same, of a list that has been read as a whole. */
