@@ -53,6 +53,16 @@ test.each<[string, string, string[]]>([
     '已知 $x+y=3$，$x-y=1$\n（1）求 $x$\n我的答案：1\n正确答案：2\n（2）求 $y$\n我的答案：2\n正确答案：1',
     ['1 > 2', '2 > 1'],
   ],
+  [
+    'signs that belong to an answer, and marks behind it',
+    '1. 体积是多少？\n我的答案：2×10³ ×\n正确答案：2×10⁻⁴ m³\n\n2. 求 $x$\n我的答案：√2\n正确答案：√3\n\n3. 浮力总是向上\n我的答案：×\n正确答案：√',
+    ['2×10³ > 2×10⁻⁴ m³', '√2 > √3', '× > √'],
+  ],
+  [
+    'workings of several lines',
+    '求 $x$：$2x+2=6$\n我的答案：\n解：2x=8\nx=4 ✗\n李老师：移项要变号\n正确答案：\n2x=4\nx=2',
+    ['解：2x=8\nx=4 > 2x=4\nx=2'],
+  ],
   ['a text without mistakes', '勾股定理的五道练习全对。为什么机械效率到不了 100%？', []],
 ])('%s gives the mistakes in it and no other', (_, text, expected) => {
   expect(

@@ -44,8 +44,11 @@ const INLINE = new RegExp(
 );
 const OPTION = /^\s*([A-H])\s*[.．、)）:：]\s*(.+)$/;
 const CORRECTED = /^(.*?)(?:改为|应为|应该是|should be|correct(?:ed)?)\s*[:：]\s*(.+)$/i;
-const MARK = /\s*[✓✔✗✘√×].*$/u;
-const RIGHT = /[✓✔√]/u;
+/** What a teacher put behind an answer. In "√2" and "2×10³" the signs belong to it, and alone they are it. */
+const MARK = /(?<=\S)\s*(?:[✓✔✗✘].*|[√×])$/u;
+
+/** Words about an answer, below it. */
+const REMARK = /^\s*\S{0,6}(?:老师|评语|批注|得分|teacher|comment|score)\S{0,4}[:：]/i;
 
 /** An answer within a sentence: quoted, a formula, a letter, or the words up to the next stop. */
 const ANSWER = '(“[^”]+”|"[^"]+"|\\$[^$]+\\$|[A-H](?![a-zA-Z])|[^，。,;；！!？?]{1,40})';
@@ -102,7 +105,6 @@ function readLabelled(lines: string[]): ReadMistake[] {
   const question: string[] = [];
   const options: { label: string; text: string }[] = [];
   let field: Field | undefined;
-  let isRight = false;
   for (const line of lines) {
     if (!line.trim()) {
       if (field) field = undefined;
@@ -111,9 +113,7 @@ function readLabelled(lines: string[]): ReadMistake[] {
     const labelled = FIELDS.find((name) => LABELS[name].test(line));
     if (labelled) {
       field = labelled;
-      const text = line.replace(LABELS[labelled], '');
-      if (field === 'student') isRight = RIGHT.test(text);
-      found[field].push(text.replace(MARK, '').trim());
+      found[field].push(line.replace(LABELS[labelled], '').trim().replace(MARK, ''));
       continue;
     }
     const corrected = found.student.length ? CORRECTED.exec(line) : null;
@@ -121,16 +121,15 @@ function readLabelled(lines: string[]): ReadMistake[] {
       const why = corrected[1].replace(/^[^：:，。]{1,8}[：:]/, '').trim();
       if (why) found.reason.push(why);
       found.correct.push(corrected[2].trim());
-    } else if (field === 'analysis' || field === 'reason') found[field].push(line.trim());
-    else if (found.student.length) isRight ||= RIGHT.test(line);
-    else {
+    } else if (found.student.length && REMARK.test(line)) field = undefined;
+    else if (field) found[field].push(line.trim().replace(MARK, ''));
+    else if (!found.student.length) {
       const option = OPTION.exec(line);
       if (option) options.push({ label: option[1], text: option[2].trim() });
       else question.push(line.replace(question.length ? '' : NUMBER, '').trim());
     }
   }
   const all = (name: Field) => found[name].join('\n').trim();
-  if (isRight && !all('correct')) return [];
   return mistakeOf(question.join('\n'), options, all('student'), all('correct'), 0.95, {
     mistake_reason: all('reason'),
     analysis: all('analysis'),
