@@ -109,6 +109,11 @@ test('homework is due until its day ends at school, and goes by its new name eve
   const [task] = platform.classroomTasks.all({ resource_id: id });
   await teacher.read('PATCH', `${ROOM}/tasks/${task.id}`, { title: '今晚交' });
   expect(platform.assignments.get(id)?.title).toBe('今晚交');
+  const { notifications } = await classmate.read<{ notifications: { title: string }[] }>(
+    'GET',
+    '/learning/notifications/me',
+  );
+  expect(notifications.map(({ title }) => title)).toContain('今晚交');
 
   // Nobody is told of a task that was taken back.
   const told = () => platform.notices.count({ classroom_task_id: task.id });

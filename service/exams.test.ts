@@ -218,10 +218,16 @@ test('a question put right changes the marks of papers, but not those given by h
   const refused = await review(difference, 1, row.version, admin);
   expect([refused.status, await refused.text()]).toEqual([409, expect.stringMatching(/3 分/)]);
 
-  const { items } = await student.read<{ items: Json[] }>('GET', '/engagement/notifications');
-  expect(items.filter(({ link }) => link === `/exam?exam=${exam}`)).toEqual([
-    expect.objectContaining({ title: '试卷批改好了：改正', read_at: null }),
-  ]);
+  const told = async () => {
+    const { items } = await student.read<{ items: Json[] }>('GET', '/engagement/notifications');
+    return items.flatMap(({ link, title }) => (link === `/exam?exam=${exam}` ? [title] : []));
+  };
+  expect(await told()).toEqual(['试卷批改好了：改正']);
+  // Nobody is led to what they can't open.
+  await teacher.read('PATCH', path, { title: '订正', status: 'draft' });
+  expect(await told()).toEqual([]);
+  await teacher.read('POST', `${path}/publish/yunshan-8-3`);
+  expect(await told()).toEqual(['试卷批改好了：订正']);
 
   const mistakes = () =>
     platform.mistakes.all({ owner: 'student' }).filter(({ meta }) => meta.attempt_id === id).length;

@@ -65,6 +65,8 @@ it('a parent hears whom they are linked to in the language that they read now', 
     '已关联孩子：李子墨',
     '李子墨 is now linked to your account',
   ]);
+  await principal.read('DELETE', '/learning/education/students/student/parent/teacher');
+  expect(await latest('zh-CN')).not.toContain('李子墨');
 });
 
 it('reminds of due mistakes once a day, and no longer once they are reviewed', async () => {

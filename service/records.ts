@@ -511,6 +511,8 @@ export interface Notice {
   classroom_notice_id?: string;
   /** The classroom's task that it speaks of. */
   classroom_task_id?: string;
+  /** The exam whose paper is marked. */
+  exam_id?: string;
   /** Asks whether they want a place. */
   invitation_id?: string;
   /** The mistake that a teacher has written something on. */
@@ -938,6 +940,7 @@ export function openCollections(store: Store) {
       goesWith: {
         classroom_notice_id: 'classroomNotices',
         classroom_task_id: 'classroomTasks',
+        exam_id: 'exams',
         invitation_id: 'invitations',
         mistake_id: 'mistakes',
         moment_id: 'moments',

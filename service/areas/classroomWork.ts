@@ -60,6 +60,8 @@ export function classroomWork(platform: Platform) {
       const changed = classroomTasks.change(task.id, { title: titleIn(c, form, task.title) });
       const assignment = assignments.get(task.resource_id ?? '');
       if (assignment) assignments.change(assignment.id, { title: changed.title });
+      const notice = classroomNotices.get(task.resource_id ?? '');
+      if (notice) classroomNotices.change(notice.id, { title: changed.title });
       logClassroom(platform, c.var.person, room.id, 'task.rename', changed.title);
       return c.json(changed);
     })

@@ -30,7 +30,7 @@ import { schools } from './schools.ts';
 
 /** What the school lets a person do, and the accounts that it opens for its people. */
 export function education(platform: Platform) {
-  const { parentBindings, people, schoolClasses, schoolProfiles } = platform;
+  const { notices, parentBindings, people, schoolClasses, schoolProfiles } = platform;
 
   /** An account that the caller may close or give a new password. */
   function accountIn(c: Context<Visit>, school_id: string, power?: Power) {
@@ -187,6 +187,8 @@ export function education(platform: Platform) {
       const match = { student_user_id: student.id, parent_user_id: c.req.param('parent') };
       const binding = parentBindings.find(match) ?? notFound(c);
       parentBindings.change(binding.id, { status: 'revoked' });
+      const told = { owner: binding.parent_user_id, from_user_id: student.id, category: 'child' };
+      notices.deleteAll(told);
       note(c, 'parent.revoke', school_id, student);
       return c.json(true);
     });

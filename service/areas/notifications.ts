@@ -5,7 +5,7 @@ import { isDue, todayBegan } from '../learning/spacing.ts';
 import { mine } from '../people/access.ts';
 import { nameOf } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
-import type { Notice, Person } from '../records.ts';
+import type { Exam, Notice, Person } from '../records.ts';
 import { putAway } from '../school/classNotices.ts';
 import { notify } from '../school/classwork.ts';
 import { zoneOf } from '../school/hours.ts';
@@ -94,7 +94,7 @@ const isUnread = ({ read_at }: Notice) => !read_at;
 const limitOf = (c: Context) => Number(c.req.query('limit')) || 50;
 
 function noticesOf(c: Context<Visit>, platform: Platform, source: Notice['source']): Notice[] {
-  const { invitations, notices } = platform;
+  const { classroomNotices, classroomTasks, exams, invitations, notices } = platform;
   const { person } = c.var;
   // They may have come before the account was there.
   if (source === 'learning') invitationsOf(platform, person);
@@ -106,8 +106,18 @@ function noticesOf(c: Context<Visit>, platform: Platform, source: Notice['source
       return due ? { ...notice, ...dueWords(due, isChinese) } : [];
     const invitation = invitations.get(notice.invitation_id ?? '');
     if (invitation) return { ...notice, ...wordsOf(platform, invitation, isChinese) };
-    if (notice.category === 'marked') return { ...notice, ...markedWords(notice, isChinese) };
-    if (!['child', 'feedback'].includes(notice.category)) return notice;
+    if (notice.category === 'marked') {
+      const exam = exams.get(notice.exam_id ?? '');
+      // While it is withdrawn, its paper can't be opened.
+      return exam?.status === 'published' ? { ...notice, ...markedWords(exam, isChinese) } : [];
+    }
+    if (!['child', 'feedback'].includes(notice.category)) {
+      // Work may be called something else by now.
+      const work =
+        classroomTasks.get(notice.classroom_task_id ?? '') ??
+        classroomNotices.get(notice.classroom_notice_id ?? '');
+      return work ? { ...notice, title: work.title } : notice;
+    }
     const name = nameOf(platform, notice.from_user_id ?? '', isChinese);
     if (notice.category === 'child') return { ...notice, ...childWords(name, isChinese) };
     const title = isChinese ? `${name}点评了你的错题` : `${name} commented on your mistake`;
@@ -146,7 +156,7 @@ const dueWords = (count: number, isChinese: boolean) =>
         text: 'Ten minutes of practice now, and they stick.',
       };
 
-const markedWords = ({ title }: Notice, isChinese: boolean) =>
+const markedWords = ({ title }: Exam, isChinese: boolean) =>
   isChinese
     ? { title: `试卷批改好了：${title}`, text: '看看得分和老师的评语。' }
     : { title: `Marked: ${title}`, text: "See your score and your teacher's comments." };

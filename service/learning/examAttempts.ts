@@ -166,9 +166,10 @@ export function tellMarked(platform: Platform, exam: Exam, attempt: ExamAttempt)
     id: `marked-${id}`,
     source: 'engagement',
     category: 'marked',
-    title: exam.title,
     // Whoever reads it gets a sentence in their own language.
+    title: '',
     text: '',
     link: `/exam?exam=${exam.id}`,
+    exam_id: exam.id,
   });
 }
