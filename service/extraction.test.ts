@@ -63,6 +63,11 @@ test.each<[string, string, string[]]>([
     '求 $x$：$2x+2=6$\n我的答案：\n解：2x=8\nx=4 ✗\n李老师：移项要变号\n正确答案：\n2x=4\nx=2',
     ['解：2x=8\nx=4 > 2x=4\nx=2'],
   ],
+  [
+    'the names and places that people give them',
+    '题目：首都是哪里？\n我选：A；正确答案：B，错因：粗心\n第二题：求 5 的平方\n- **我的答案：**10\n- **正确答案：**25\n【知识点】乘方\nQ3: He is good ___ math. A) in B) at\nMy answer: A\nCorrect answer: B\n二、填空题',
+    ['A > B', '10 > 25', 'A > B'],
+  ],
   ['a text without mistakes', '勾股定理的五道练习全对。为什么机械效率到不了 100%？', []],
 ])('%s gives the mistakes in it and no other', (_, text, expected) => {
   expect(

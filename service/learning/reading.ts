@@ -16,13 +16,14 @@ export interface ReadMistake {
   confidence: number;
 }
 
-const NUMBER = /^\s*(?:第\s*\d{1,3}\s*题\s*[.．、:：]?|\d{1,3}\s*[.．、)）:：])\s*/;
+const NUMBER =
+  /^\s*(?:第\s*[\d一二三四五六七八九十]{1,3}\s*题\s*[.．、:：]?|(?:题目|question)\s*\d{0,3}\s*[.．、:：]|q\s*\d{1,3}\s*[.．、:：]|例题?\s*\d{1,3}(?!\d)\s*[.．、:：]?|【题目】|\d{1,3}\s*[.．、)）:：])\s*/i;
 /** Parts of one question, which share what stands above them. */
 const PART = /^\s*(?:[（(]\s*\d{1,2}\s*[)）]|[①-⑳])/;
 /** "我的答案：" or 【我的答案】 */
 const label = (words: string) => `(?:【\\s*(?:${words})\\s*】\\s*[:：]?|(?:${words})\\s*[:：])`;
 const STUDENT =
-  "(?:我|学生|你)的?(?:答案|作答|解答)|错误答案|错解|原答案|(?:my|student|student's|your) answer";
+  "(?:我|学生|你)的?(?:答案|作答|解答)|我[选填写答]的?是?|错误答案|错解|原答案|(?:my|student|student's|your) answer";
 const WORDS = {
   student: STUDENT,
   correct: '正确答案|参考答案|标准答案|答案|正解|订正|(?:correct )?answer|key',
@@ -39,16 +40,22 @@ const LABELS = Object.fromEntries(FIELDS.map((field) => [field, startOf(field)])
 >;
 /** Where something else begins within a line. A lone "answer:" may belong to the sentence. */
 const INLINE = new RegExp(
-  `(?=【\\s*(?:${Object.values(WORDS).join('|')})\\s*】)|\\s+(?=(?:${STUDENT}|正确答案|参考答案|标准答案|正解|订正|correct answer|错因|解析)\\s*[:：])`,
+  `(?=【\\s*(?:${Object.values(WORDS).join('|')})\\s*】)|[\\s，,；;]+(?=(?:${STUDENT}|正确答案|参考答案|标准答案|正解|订正|correct answer|错因|解析)\\s*[:：])`,
   'i',
+);
+const BULLET = new RegExp(
+  `^[ \\t]*[-*•][ \\t]+(?=${Object.values(WORDS).map(label).join('|')})`,
+  'gim',
 );
 const OPTION = /^\s*([A-H])\s*[.．、)）:：]\s*(.+)$/;
 const CORRECTED = /^(.*?)(?:改为|应为|应该是|should be|correct(?:ed)?)\s*[:：]\s*(.+)$/i;
 /** What a teacher put behind an answer. In "√2" and "2×10³" the signs belong to it, and alone they are it. */
 const MARK = /(?<=\S)\s*(?:[✓✔✗✘].*|[√×])$/u;
 
-/** Words about an answer, below it. */
-const REMARK = /^\s*\S{0,6}(?:老师|评语|批注|得分|teacher|comment|score)\S{0,4}[:：]/i;
+/** What may stand below an answer and is no part of it. */
+const REMARK =
+  /^\s*(?:【?(?:\S{0,6}老师|评语|批注|得分|知识点|考点|难度|teacher|comment|score)\s*[:：】]|[一二三四五六七八九十]{1,3}、)/i;
+const WORKING = /[=＝≈]|^\s*[∴∵]/;
 
 /** An answer within a sentence: quoted, a formula, a letter, or the words up to the next stop. */
 const ANSWER = '(“[^”]+”|"[^"]+"|\\$[^$]+\\$|[A-H](?![a-zA-Z])|[^，。,;；！!？?]{1,40})';
@@ -63,7 +70,7 @@ function apart(line: string): string[] {
   const parts = line.split(INLINE).flatMap((part) => {
     const starts: number[] = [];
     let next = 0;
-    for (const { index, 1: letter } of part.matchAll(/(?<=^|\s)([A-H])\s*[.．、]\s*(?=\S)/g)) {
+    for (const { index, 1: letter } of part.matchAll(/(?<=^|\s)([A-H])\s*[.．、)）]\s*(?=\S)/g)) {
       const code = letter.charCodeAt(0);
       const isFirst = letter === 'A' || !part.slice(0, index).trim();
       if (starts.length ? code !== next : !isFirst) continue;
@@ -78,7 +85,12 @@ function apart(line: string): string[] {
 
 /** Mistakes in a corrected paper, in notes, or in one question that was pasted with its answers. */
 export function mistakesInText(written: string): ReadMistake[] {
-  const lines = written.replaceAll('\r\n', '\n').split('\n').flatMap(apart);
+  const lines = written
+    .replaceAll('\r\n', '\n')
+    .replace(/(?<![\w)*])\*\*([^*\n]+)\*\*/g, '$1')
+    .replace(BULLET, '')
+    .split('\n')
+    .flatMap(apart);
   const text = lines.join('\n');
   const startsOf = (sign: RegExp) => lines.flatMap((line, at) => (sign.test(line) ? [at] : []));
   const blocksAt = (starts: number[]) =>
@@ -122,8 +134,10 @@ function readLabelled(lines: string[]): ReadMistake[] {
       if (why) found.reason.push(why);
       found.correct.push(corrected[2].trim());
     } else if (found.student.length && REMARK.test(line)) field = undefined;
-    else if (field) found[field].push(line.trim().replace(MARK, ''));
-    else if (!found.student.length) {
+    else if (field) {
+      const isMore = field === 'analysis' || field === 'reason' || !found[field].at(-1);
+      if (isMore || WORKING.test(line)) found[field].push(line.trim().replace(MARK, ''));
+    } else if (!found.student.length) {
       const option = OPTION.exec(line);
       if (option) options.push({ label: option[1], text: option[2].trim() });
       else question.push(line.replace(question.length ? '' : NUMBER, '').trim());
