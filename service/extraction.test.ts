@@ -68,6 +68,11 @@ test.each<[string, string, string[]]>([
     '题目：首都是哪里？\n我选：A；正确答案：B，错因：粗心\n第二题：求 5 的平方\n- **我的答案：**10\n- **正确答案：**25\n【知识点】乘方\nQ3: He is good ___ math. A) in B) at\nMy answer: A\nCorrect answer: B\n二、填空题',
     ['A > B', '10 > 25', 'A > B'],
   ],
+  [
+    'a table',
+    '九月错题\n\n序号 | 题目 | 我的答案 | 正确答案 | 错因\n1 | 3×7=？ | 20 | 21 | 口诀\n2 | 8×9=？ | 71 | 72 |\n\n| Question | My answer | Correct answer |\n|---|---|---|\n| 2+2 | 5 | 4 |',
+    ['20 > 21', '71 > 72', '5 > 4'],
+  ],
   ['a text without mistakes', '勾股定理的五道练习全对。为什么机械效率到不了 100%？', []],
 ])('%s gives the mistakes in it and no other', (_, text, expected) => {
   expect(

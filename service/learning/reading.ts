@@ -83,14 +83,49 @@ function apart(line: string): string[] {
   return line.trim() ? parts.filter((part) => part.trim()) : [line];
 }
 
+const COLUMNS = {
+  question: '题目',
+  student: '我的答案',
+  correct: '正确答案',
+  reason: '错因',
+  analysis: '解析',
+};
+type Column = keyof typeof COLUMNS;
+const columnOf = (title: string): Column | undefined =>
+  FIELDS.find((name) => new RegExp(`^(?:${WORDS[name]})$`, 'i').test(title)) ??
+  (/^(?:错?题目?|题干|题目内容|问题|question)$/i.test(title) ? 'question' : undefined);
+
+/** A table of mistakes, as it comes out of a document or a spreadsheet, written as one question after another. */
+function withoutTables(lines: string[]) {
+  let columns: (Column | undefined)[] | undefined;
+  return lines.flatMap((line) => {
+    const cells = line
+      .replace(/^\s*\||\|\s*$/g, '')
+      .split(/[|\t]/)
+      .map((cell) => cell.trim());
+    const titles = cells.map(columnOf);
+    if (['question', 'student', 'correct'].every((name) => titles.includes(name as Column))) {
+      columns = titles;
+      return [];
+    }
+    if (cells.length < 3) columns = undefined;
+    if (!columns) return [line];
+    const told = (Object.keys(COLUMNS) as Column[]).flatMap((name) => {
+      const cell = cells[columns?.indexOf(name) ?? -1];
+      return cell ? [`${COLUMNS[name]}：${cell}`] : [];
+    });
+    return [...told, ''];
+  });
+}
+
 /** Mistakes in a corrected paper, in notes, or in one question that was pasted with its answers. */
 export function mistakesInText(written: string): ReadMistake[] {
-  const lines = written
+  const plainLines = written
     .replaceAll('\r\n', '\n')
     .replace(/(?<![\w)*])\*\*([^*\n]+)\*\*/g, '$1')
     .replace(BULLET, '')
-    .split('\n')
-    .flatMap(apart);
+    .split('\n');
+  const lines = withoutTables(plainLines).flatMap(apart);
   const text = lines.join('\n');
   const startsOf = (sign: RegExp) => lines.flatMap((line, at) => (sign.test(line) ? [at] : []));
   const blocksAt = (starts: number[]) =>
