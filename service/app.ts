@@ -6,6 +6,7 @@ import { Hono } from 'hono';
 import { compress } from 'hono/compress';
 import { HTTPException } from 'hono/http-exception';
 import { Answers } from './answers/answers.ts';
+import { closeFileLists } from './answers/chats.ts';
 import { Usage } from './answers/usage.ts';
 import { classAssignments } from './areas/assignments.ts';
 import { assistants } from './areas/assistants.ts';
@@ -105,6 +106,7 @@ export async function createService(given: Partial<Options> = {}) {
   if (!platform.people.count()) await seed(platform);
   moveInvited(platform);
   moveGraduates(platform);
+  closeFileLists(platform);
   const papers = setInterval(() => {
     try {
       handInLatePapers(platform);

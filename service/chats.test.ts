@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { closeFileLists } from './answers/chats.ts';
 import type { Json } from './base/http.ts';
 import { startService } from './testService.ts';
 
@@ -85,16 +86,30 @@ test('a shared chat stays as it was; administrators open one in the same way', a
 });
 
 test('a shared chat opens its files to everybody; whoever takes it over keeps them without the link', async () => {
-  const form = new FormData();
-  form.set('file', new File(['Triangle'], 'task.png', { type: 'image/png' }));
-  const { id: url } = await student.read('POST', '/resources/?process=false', form);
+  const upload = async () => {
+    const form = new FormData();
+    form.set('file', new File(['Triangle'], 'task.png', { type: 'image/png' }));
+    return (await student.read('POST', '/resources/?process=false', form)).id;
+  };
+  const [url, inBase] = [await upload(), await upload()];
   const question = { id: 'q', parentId: null, role: 'user', content: 'Why?' };
-  const messages = { q: { ...question, files: [{ type: 'image', url }] } };
+  const base = { type: 'collection', id: 'base', data: { file_ids: [inBase] } };
+  const messages = { q: { ...question, files: [{ type: 'image', url }, base] } };
   const content = { title: 'Task', history: { messages, currentId: 'q' } };
   const { id } = await student.read('POST', '/conversations/new', { chat: content });
   const { id: share } = await student.read('POST', `/conversations/${id}/share`);
-  expect(await service.as('').read('GET', `/resources/${url}`)).toMatchObject({ id: url });
+  const anyone = service.as('');
+  expect(await anyone.read('GET', `/resources/${url}`)).toMatchObject({ id: url });
+  // A knowledge base that was asked about isn't given away with the chat, whenever that was shared.
+  const opens = async () => (await anyone.send('GET', `/resources/${inBase}/content`)).status;
+  expect(await opens()).toBe(401);
+  const { platform } = service;
+  platform.sharedChats.change(String(share), { chat: content });
+  const files = platform.resources.count();
   const taken = await teacher.read<Json>('POST', `/conversations/${share}/clone/shared`);
+  expect(platform.resources.count()).toBe(files + 1);
+  closeFileLists(platform);
+  expect(await opens()).toBe(401);
   await student.read('DELETE', `/conversations/${id}/share`);
 
   expect(taken).toMatchObject({ title: 'Task', user_id: 'teacher' });

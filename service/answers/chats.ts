@@ -139,14 +139,26 @@ function hasNewQuestion(stored: unknown, sent: unknown) {
   );
 }
 
+/** A knowledge base that was asked about names all its files. Who shares or takes over the chat means none of them. */
+const withoutFileLists = (name: string, value: unknown) =>
+  name === 'file_ids' ? undefined : value;
+
 /** Keeps the chat as it is now under an address that everybody may open. */
 export function shareChat(platform: Platform, chat: Chat) {
   const id = chat.share_id ?? randomUUID();
   const { owner, title } = chat;
-  const { chat: content } = conversationOf(platform, chat);
+  const content = JSON.parse(JSON.stringify(conversationOf(platform, chat).chat, withoutFileLists));
   platform.sharedChats.put({ id, owner, title, chat: content, updated_at: now() });
   platform.chats.change(chat.id, { share_id: id });
   return id;
+}
+
+/** In earlier releases the lists were shared, too. */
+export function closeFileLists({ sharedChats, store }: Platform) {
+  store.together(() => {
+    for (const shared of sharedChats.mentioning('file_ids'))
+      sharedChats.put(JSON.parse(JSON.stringify(shared, withoutFileLists)));
+  });
 }
 
 const ID = /[\da-f]{8}-(?:[\da-f]{4}-){3}[\da-f]{12}/g;
@@ -155,7 +167,7 @@ const ID = /[\da-f]{8}-(?:[\da-f]{4}-){3}[\da-f]{12}/g;
 export function takeOverChat(platform: Platform, owner: string, shared: Omit<SharedChat, 'id'>) {
   const { contents, resources, store } = platform;
   return store.together(() => {
-    let text = JSON.stringify({ ...shared.chat, title: shared.title });
+    let text = JSON.stringify({ ...shared.chat, title: shared.title }, withoutFileLists);
     for (const id of new Set(text.match(ID))) {
       const file = resources.get(id);
       const bytes = contents.get(id);
