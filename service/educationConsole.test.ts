@@ -81,10 +81,14 @@ it('a student hears why a question is not answered, and the school hears of it',
   await principal.read('POST', `${ROOT}/alerts/${alert.id}/handle`, {});
 
   const reason = '先自己练';
+  const profile = () =>
+    principal.read('GET', `${ROOT}/profiles?school_id=${school_id}&query=李子墨`);
+  // Earlier releases had another name for it.
+  const { id } = platform.schoolProfiles.find({ user_id: 'student', school_id })!;
+  platform.schoolProfiles.change(id, { reason: '原因' });
+  expect(await profile()).toMatchObject({ items: [{ status_reason: '原因' }] });
   await principal.read('POST', `${ROOT}/profiles/student/freeze`, { school_id, reason });
-  expect(
-    await principal.read('GET', `${ROOT}/profiles?school_id=${school_id}&query=李子墨`),
-  ).toMatchObject({ items: [{ status: 'frozen', status_reason: reason }] });
+  expect(await profile()).toMatchObject({ items: [{ status: 'frozen', status_reason: reason }] });
   expect(await student.read('GET', `${ROOT}/ai-access`)).toMatchObject({
     allowed: false,
     reason: 'manual_freeze',

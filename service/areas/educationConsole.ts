@@ -161,7 +161,7 @@ export function educationConsole(platform: Platform) {
           login_account: profile?.login_account ?? person.email,
           login_enabled: Boolean(person.login_enabled),
           status: profile?.status ?? 'active',
-          status_reason: profile?.status_reason ?? null,
+          status_reason: profile?.reason ?? profile?.status_reason ?? null,
           school_id,
           school_class_id: class_id,
           class_name: (class_id && schoolClasses.get(class_id)?.name) || undefined,
@@ -383,6 +383,8 @@ export function educationConsole(platform: Platform) {
           status,
           status_source: step === 'freeze' ? source : null,
           status_reason: requireShort(c, 'title', form.reason).trim() || null,
+          // Where earlier releases have written it.
+          reason: undefined,
         };
         return c.json(
           store.together(() => {
