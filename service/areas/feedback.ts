@@ -16,7 +16,7 @@ import { permitted } from '../people/access.ts';
 import { maskedContact } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { Mistake } from '../records.ts';
-import { studentsOf, taughtBy, teachesStudent } from '../school/classrooms.ts';
+import { studentsOf, taughtBy, teachesIn, teachesStudent } from '../school/classrooms.ts';
 import { notify } from '../school/classwork.ts';
 
 /** Each note tells its student once. */
@@ -59,9 +59,7 @@ export function feedback(platform: Platform) {
       }),
     )
     .get('/classrooms/:id/students', (c) => {
-      const room = permitted(c, classrooms, (person, { id }) =>
-        taughtBy(platform, person).some((known) => known.id === id),
-      );
+      const room = permitted(c, classrooms, (person, found) => teachesIn(platform, person, found));
       const students = studentsOf(platform, room).flatMap(({ user_id }) => {
         const student = people.get(user_id);
         return student

@@ -184,16 +184,19 @@ export function passOnClassrooms(platform: Platform, owner_id: string) {
 export const studentsOf = (platform: Platform, classroom: Classroom) =>
   participantsOf(platform, classroom).filter(({ role }) => role === 'student');
 
-/** The classrooms in which somebody teaches now: who was there years ago is their student no more. */
+/** Whether somebody teaches there now: who was in a classroom years ago is their student no more. */
+export const teachesIn = (platform: Platform, teacher: Person, room: Classroom) =>
+  !room.archived && mayTeach(platform, teacher, room);
+
 export const taughtBy = (platform: Platform, teacher: Person) =>
-  classroomsOf(platform, teacher).filter(
-    (room) => !room.archived && mayTeach(platform, teacher, room),
-  );
+  classroomsOf(platform, teacher).filter((room) => teachesIn(platform, teacher, room));
 
 /** Whether somebody teaches a student, in whichever classroom. */
 export const teachesStudent = (platform: Platform, teacher: Person, studentId: string) =>
-  taughtBy(platform, teacher).some((room) =>
-    studentsOf(platform, room).some(({ user_id }) => user_id === studentId),
+  classroomsOf(platform, teacher).some(
+    (room) =>
+      teachesIn(platform, teacher, room) &&
+      studentsOf(platform, room).some(({ user_id }) => user_id === studentId),
   );
 
 /** Whoever belongs to the school class has a record here only where something is said of them. */
