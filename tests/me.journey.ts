@@ -83,3 +83,15 @@ test('whoever signs out while the service cannot be told is signed out all the s
   await page.goto('/mobile/me');
   await expect(page).toHaveURL(/\/access\?redirect=/);
 });
+
+test('who changes the language reads the models in it, too', async ({ page }) => {
+  await signInNewcomer(page);
+  await page.goto('/');
+  await expect(page.getByText('陪你把题想明白')).toBeVisible();
+  await page.getByRole('link', { name: '我的' }).click();
+  await page.getByRole('button', { name: '语言' }).click();
+  await page.getByRole('dialog').getByText('English').click();
+  await expect(page.getByRole('button', { name: 'Language' })).toBeVisible();
+  await page.goBack();
+  await expect(page.getByText('Thinks with you')).toBeVisible();
+});

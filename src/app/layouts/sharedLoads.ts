@@ -23,10 +23,22 @@ function oncePerSession(load: () => Promise<void>) {
   return () => once().catch(() => {});
 }
 
+/** The same for what the service words in the person's language: after a change of it, the next page asks again. */
+function oncePerLanguage(load: () => Promise<void>) {
+  const spoken = () => localStore.read(STORAGE_KEYS.locale);
+  let loaded = oncePerSession(load);
+  let language = spoken();
+  return () => {
+    if (language !== spoken()) loaded = oncePerSession(load);
+    language = spoken();
+    return loaded();
+  };
+}
+
 export const settingsLoaded = oncePerSession(loadUserSettings);
-const modelsLoaded = oncePerSession(refreshModels);
+const modelsLoaded = oncePerLanguage(refreshModels);
 const readBanners = latest(() => getBanners(readSessionToken()));
-const bannersLoaded = oncePerSession(async () => {
+const bannersLoaded = oncePerLanguage(async () => {
   const list = await readBanners();
   if (list) banners.set(list);
 });
