@@ -228,6 +228,9 @@ test('a question put right changes the marks of papers, but not those given by h
   expect(await told()).toEqual([]);
   await teacher.read('POST', `${path}/publish/yunshan-8-3`);
   expect(await told()).toEqual(['试卷批改好了：订正']);
+  // Nor does a notice of an earlier release go missing.
+  platform.notices.change(`marked-${id}`, { exam_id: undefined });
+  expect(await told()).toEqual(['试卷批改好了：订正']);
 
   const mistakes = () =>
     platform.mistakes.all({ owner: 'student' }).filter(({ meta }) => meta.attempt_id === id).length;

@@ -107,7 +107,8 @@ function noticesOf(c: Context<Visit>, platform: Platform, source: Notice['source
     const invitation = invitations.get(notice.invitation_id ?? '');
     if (invitation) return { ...notice, ...wordsOf(platform, invitation, isChinese) };
     if (notice.category === 'marked') {
-      const exam = exams.get(notice.exam_id ?? '');
+      // Those of earlier releases name the exam in their link alone.
+      const exam = exams.get(notice.exam_id ?? notice.link.replace('/exam?exam=', ''));
       // While it is withdrawn, its paper can't be opened.
       return exam?.status === 'published' ? { ...notice, ...markedWords(exam, isChinese) } : [];
     }
