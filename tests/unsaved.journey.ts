@@ -191,3 +191,24 @@ test('homework that is graded after its page was left is gone from the form', as
   await page.goBack();
   await expect(field).toHaveValue('');
 });
+
+test('Back closes the settings before it leaves the page below, and asks once about what would be lost', async ({
+  page,
+}) => {
+  await page.request.post('/tarnis/control/sign-in', { data: { person: 'student' } });
+  await page.goto('/exam');
+  await follow(page, '/projects');
+  await expect(page).toHaveURL('/projects');
+  await page.keyboard.press('Control+.');
+  const settings = page.getByRole('dialog', { name: '设置' });
+  await settings.getByRole('tab', { name: '账号' }).click();
+  await settings.getByLabel('简介').fill('我喜欢物理');
+
+  await page.goBack();
+  await question(page).getByRole('button', { name: '离开' }).click();
+  await expect(settings).toBeHidden();
+  await expect(question(page)).toBeHidden();
+  await expect(page).toHaveURL('/projects');
+  await page.goBack();
+  await expect(page).toHaveURL('/exam');
+});

@@ -1,6 +1,7 @@
 import { getContext, setContext, tick } from 'svelte';
 import { get } from 'svelte/store';
 import { beforeNavigate, goto } from '$app/navigation';
+import { staysHere } from '#app/stayHere.ts';
 import { user } from '#app/stores.ts';
 import { wait } from '#base/idle.ts';
 import { keepDraft } from '#components/common/keepDraft.svelte.ts';
@@ -48,7 +49,7 @@ export class LeaveGuard {
       // Another guard may keep the person here after all.
       complete.then(this.#settle, this.#settle);
       // Whoever has signed out has nothing left to save.
-      if (!this.isHolding || !get(user)) return;
+      if (!this.isHolding || !get(user) || staysHere(complete)) return;
       // After Back the browser's own address is the new one already.
       if (to && from && isHere(to.url, from.url)) return;
       cancel();
