@@ -92,6 +92,32 @@ test('an answer stays with its assignment, and the address keeps every tab', asy
   await expect(page.getByRole('tab', { name: /任务/ })).toHaveAttribute('aria-selected', 'true');
 });
 
+test('what a teacher sets comes to the page that a student has open, and leaves what they write', async ({
+  page,
+  browser,
+}) => {
+  const teacher = await (await browser.newContext()).newPage();
+  await signIn(teacher, 'teacher');
+  await signIn(page, 'li-zihan');
+  const [first, second] = ['甲', '乙'].map((name) => `${name}项 ${randomUUID()}`);
+  await assign(teacher, 'yunshan-7-2', first);
+  const connected = Promise.withResolvers<void>();
+  page.on('websocket', (socket) =>
+    socket.on('framereceived', ({ payload }) => {
+      if (String(payload).startsWith('40')) connected.resolve();
+    }),
+  );
+  await page.goto('/classroom/yunshan-7-2?tab=tasks');
+  await page.getByRole('button', { name: first }).click();
+  const answer = page.getByRole('textbox', { name: '在这里写作业' });
+  await answer.fill('写到一半');
+  await answer.blur();
+  await connected.promise;
+  await assign(teacher, 'yunshan-7-2', second);
+  await expect(page.getByRole('button', { name: second })).toBeVisible();
+  await expect(answer).toHaveValue('写到一半');
+});
+
 test('a parent who switches quickly reads the report of the child that is chosen', async ({
   page,
 }) => {

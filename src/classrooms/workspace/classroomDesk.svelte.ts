@@ -30,14 +30,18 @@ export class ClassroomDesk {
 
   constructor(id: string) {
     this.id = id;
-    this.actions.onGone = async () => {
-      // Whoever is out of the whole classroom keeps what they have typed before them.
-      const workspace = await getClassroom(id).catch(() => undefined);
-      if (!workspace) return;
-      this.answer.value = workspace;
-      this.workspaceRevision += 1;
-    };
+    this.actions.onGone = this.renew;
   }
+
+  /** What others have changed meanwhile. Whoever is out of the whole classroom keeps what they have typed before them. */
+  renew = async () => {
+    const revision = this.workspaceRevision;
+    const workspace = await getClassroom(this.id).catch(() => undefined);
+    // After what was done here meanwhile, it is read again anyway.
+    if (!workspace || this.answer.loading || revision !== this.workspaceRevision) return;
+    this.answer.value = workspace;
+    this.workspaceRevision += 1;
+  };
 
   refresh = async () => {
     if (await this.answer.load()) this.workspaceRevision += 1;
