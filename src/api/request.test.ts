@@ -154,6 +154,8 @@ test('an answer that was asked for ahead serves once, and never after a change',
     [exams, classes].map((target) => [PLATFORM_API_BASE + target(), Response.json('old')]),
   );
   vi.stubGlobal('window', { tarnisAsked: { authorization: 'Bearer t2', answers } });
+  // The page has just opened.
+  vi.stubGlobal('performance', { now: () => 0 });
 
   expect(await client.get(exams)).toBe('old');
   expect(await client.patch(exams, {})).toBe('saved');
