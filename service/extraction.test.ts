@@ -191,6 +191,21 @@ test('a file gives its mistakes once', async () => {
   expect(await ingest()).toMatchObject({ count: 0, duplicate_count: 4 });
 });
 
+test('mistakes of one paper stand in its order, also when they are reviewed', async () => {
+  const { id } = await student.read<{ id: string }>('POST', '/corrections/', { name: '一张卷子' });
+  const items = ['第一', '第二', '第三'].map((question) => ({
+    question,
+    student_answer: 'A',
+    correct_answer: 'B',
+  }));
+  await student.read('POST', `/corrections/${id}/extract/save`, { items });
+  const inOrder = items.map(({ question }) => ({ data: { question } }));
+  expect(await student.read('GET', `/corrections/${id}/items`)).toMatchObject({ items: inOrder });
+  expect(await student.read('GET', `/learning/wrongbook/${id}/review/queue`)).toMatchObject({
+    items: inOrder.map((item) => ({ item })),
+  });
+});
+
 test('what was found for a wrongbook that is deleted meanwhile is refused, not lost in an error', async () => {
   const { id } = await student.read<{ id: string }>('POST', '/corrections/', { name: '临时' });
   vi.mocked(modelFor).mockImplementationOnce(async () => {

@@ -122,7 +122,9 @@ export function extraction(platform: Platform) {
         .filter(isRecord)
         .map((item) => fromChat(requireShortRecord(c, item)));
       if (dedupe === false) {
-        store.together(() => list.forEach((found) => addMistake(platform, notebook, found)));
+        store.together(() =>
+          list.toReversed().forEach((found) => addMistake(platform, notebook, found)),
+        );
         return c.json({ count: list.length, duplicate_count: 0, duplicates: [] });
       }
       const { created, duplicates } = fileMistakes(platform, notebook, list);

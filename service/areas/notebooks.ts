@@ -193,7 +193,8 @@ export function reviews(platform: Platform) {
   return new Hono<Visit>()
     .use(active)
     .get('/:id/review/queue', (c) => {
-      const open = reviewOrder(mistakes.all({ notebook_id: named(c).id }));
+      const all = mistakes.all({ notebook_id: named(c).id }, { latest: 'created_at' });
+      const open = reviewOrder(all);
       const due = open.filter((mistake) => isDue(mistake));
       const wanted = c.req.query('due_only') === 'true' ? due : open;
       return c.json({

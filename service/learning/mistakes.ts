@@ -13,15 +13,18 @@ export interface FiledMistake {
   source_file_id?: string | null;
 }
 
-/** Files mistakes in a notebook. What is in it already stays as it is, and is named as a duplicate. */
+/**
+ * Files mistakes in a notebook. What is in it already stays as it is, and is named as a duplicate. A notebook
+ * shows the latest first: the first question of a paper is filed last, to stand above the others.
+ */
 export function fileMistakes(platform: Platform, notebook: Notebook, list: FiledMistake[]) {
   const created: Mistake[] = [];
   const duplicates: Mistake[] = [];
   platform.store.together(() => {
-    for (const mistake of list) {
+    for (const mistake of list.toReversed()) {
       const known = knownMistake(platform, notebook, mistake.data);
-      if (known) duplicates.push(known);
-      else created.push(addMistake(platform, notebook, mistake));
+      if (known) duplicates.unshift(known);
+      else created.unshift(addMistake(platform, notebook, mistake));
     }
   });
   return { created, duplicates };

@@ -69,7 +69,7 @@ export async function practiseWith(
   const { mistakes, practices, practiceQuestions } = platform;
   const owner = c.var.person.id;
   const weak = weakPointsOf(platform, owner).map(({ knowledge_point }) => knowledge_point);
-  const filed = reviewOrder(mistakes.all({ owner }));
+  const filed = reviewOrder(mistakes.all({ owner }, { latest: 'created_at' }));
   const stored = practiceQuestions.all();
   const names = [
     ...filed.flatMap(({ data }) => knowledgePointsOf(data)),
