@@ -1,6 +1,7 @@
 import { markdownToPlainText } from '#content/plainText.ts';
 import { type Language, languageOf } from '../answers/demo/topics.ts';
 import type { Difficulty, Kind, MadeQuestion, Wishes } from './questions.ts';
+import { withoutOptions } from './reading.ts';
 
 /** Where the answer goes in a question. */
 export const GAP = '____';
@@ -15,6 +16,8 @@ interface Fact {
   source: string;
   topic: string;
   level: number;
+  /** Those that an exercise has of its own, in their order. */
+  options?: string[];
 }
 
 const LEVELS: Record<Difficulty, number> = { easy: 1, mixed: 2, medium: 2, hard: 3 };
@@ -52,7 +55,8 @@ export function questionsInText(text: string, { count, kinds, difficulty }: Wish
 const distance = ({ level }: Fact, difficulty: Difficulty) => Math.abs(level - LEVELS[difficulty]);
 
 function suits(fact: Fact, kind: Kind, kinds: Kind[]): boolean {
-  const { text, answer, others } = fact;
+  const { text, answer, others, options } = fact;
+  if (options) return kind === 'choice';
   const gaps = text.split(GAP).length - 1;
   if (kind === 'short') {
     const isBlank = kinds.includes('blank') && suits(fact, 'blank', kinds);
@@ -65,17 +69,23 @@ function suits(fact: Fact, kind: Kind, kinds: Kind[]): boolean {
 }
 
 function ask(fact: Fact, kind: Kind, language: Language): MadeQuestion {
-  const { text, answer, others, source, topic } = fact;
+  const { text, answer, others, source, topic, options } = fact;
   const zh = language === 'zh';
   const question = {
     type: kind,
     question: text,
     options: [] as string[],
     answer,
-    analysis: source === answer ? '' : `${zh ? '材料原文：' : 'The text says: '}${source}`,
+    analysis: [answer, text].includes(source)
+      ? ''
+      : `${zh ? '材料原文：' : 'The text says: '}${source}`,
     knowledge_points: topic ? [topic] : [],
   };
-  if (kind === 'choice') {
+  if (options) {
+    // Whoever wants no choices is asked with the options in sight.
+    if (kind === 'choice') question.options = options;
+    else question.question += options.map((option) => `\n- ${option}`).join('');
+  } else if (kind === 'choice') {
     question.options = shuffled([answer, ...shuffled(others).slice(0, CHOICES - 1)]);
   }
   if (kind === 'true_false') {
@@ -127,24 +137,50 @@ function sectionsOf(text: string): Section[] {
   return sections.filter(({ body }) => body.trim());
 }
 
-/** Numbered exercises whose answers stand below them. */
+const OWN_ANSWER =
+  /\s*(?:【(?:参考|正确)?答案】|(?:参考|正确)?答案[:：]|\b(?:correct )?answer:)\s*/i;
+
+/** Numbered exercises, with the answers below all of them or each with its own. */
 function exercisesIn({ topic, body }: Section): Fact[] {
+  const exercise = (question: string, answer: string): Fact => {
+    const { question: asked, options } = withoutOptions(question);
+    const chosen =
+      /^[A-H](?![a-z])/i.test(answer) && options['ABCDEFGH'.indexOf(answer[0].toUpperCase())];
+    const text = gapsIn(chosen ? asked : question);
+    const fact = { text, others: [], source: text, topic, level: 3 };
+    return chosen ? { ...fact, answer: chosen, options } : { ...fact, answer };
+  };
+  const own = body.split(/^[ \t]*\d+[.．、)）](?!\d)/m).flatMap((one, at) => {
+    const [question, told = ''] = one.split(OWN_ANSWER);
+    const [answer] = told.split(/\n|\s*【|\s+解析[:：]/);
+    return at && question.trim() && answer ? [exercise(question, answer.trim())] : [];
+  });
+  if (own.length > 1) return own;
   const [asked, answers] = body.split(
     /^[ \t>]*\*{0,2}(?:参考)?(?:答案|Answers?\b)[:：]?\*{0,2}[:：]?/im,
   );
-  if (!answers) return [];
   const questions = asked.matchAll(
-    /^[ \t]*(\d+)[.、)）][ \t]+(.+(?:\n(?![ \t]*\d+[.、)）][ \t]|[ \t]*$).+)*)/gm,
+    /^[ \t]*(\d+)(?:[.、)）][ \t]+|[.．、)）](?!\d))(.+(?:\n(?![ \t]*\d+[.．、)）](?!\d)|[ \t]*$).+)*)/gm,
   );
-  return [...questions].flatMap(([, number, question]) => {
-    const answer = numbered(answers, Number(number));
-    return answer
-      ? [{ text: gapsIn(question), answer, others: [], source: answer, topic, level: 3 }]
-      : [];
+  const below = [...questions].flatMap(([, number, question]) => {
+    const answer = answers && numbered(inFull(answers), Number(number));
+    return answer ? [exercise(question, answer)] : [];
   });
+  return below.length ? below : own;
 }
 
 const gapsIn = (question: string) => question.trim().replace(/_{2,}/g, GAP);
+
+/** "1-5 CBADC" with each answer behind its number. */
+const inFull = (answers: string) =>
+  answers.replace(
+    /(\d{1,3})\s*[-—–~～]\s*(\d{1,3})\s*[:：.、]?\s*([A-H](?:\s*[A-H])+)(?![a-z])/g,
+    (all, first, last, letters) => {
+      const each = letters.replace(/\s/g, '');
+      if (each.length !== last - first + 1) return all;
+      return [...each].map((letter, at) => `${Number(first) + at}. ${letter}`).join(' ');
+    },
+  );
 
 /** The answer with this number, up to the next one. */
 function numbered(answers: string, number: number) {

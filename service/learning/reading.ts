@@ -83,6 +83,16 @@ function apart(line: string): string[] {
   return line.trim() ? parts.filter((part) => part.trim()) : [line];
 }
 
+/** A question of a paper without the options below or behind it, and those. */
+export function withoutOptions(written: string) {
+  const lines = written.split('\n').flatMap(apart);
+  const options = lines.flatMap((line) => OPTION.exec(line)?.[2].trim() ?? []);
+  const question = lines.filter((line) => !OPTION.test(line)).join('\n');
+  return options.length > 1
+    ? { question: question.trim(), options }
+    : { question: written.trim(), options: [] };
+}
+
 const COLUMNS = {
   question: '题目',
   student: '我的答案',
