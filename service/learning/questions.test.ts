@@ -54,21 +54,11 @@ test.each([
 ])('a paper that is pasted keeps its questions and options: answers %s', (_, one, two, end) => {
   const paper = `测验\n1.能导电的是（ ）\nA. 橡胶 B. 玻璃 C. 铜\n${one}2. 会沉的是（ ）\nA．木块\nB．铁块\n${two}3、声速约为__m/s。\n${end}`;
   const made = ask(paper, ['choice', 'blank', 'short']);
-  expect(made).toHaveLength(3);
-  expect(made).toEqual(
-    expect.arrayContaining(
-      [
-        {
-          type: 'choice',
-          question: '能导电的是（ ）',
-          options: ['橡胶', '玻璃', '铜'],
-          answer: '铜',
-        },
-        { type: 'choice', question: '会沉的是（ ）', options: ['木块', '铁块'], answer: '铁块' },
-        { type: 'blank', question: `声速约为${GAP}m/s。`, answer: '340' },
-      ].map((question) => expect.objectContaining(question)),
-    ),
-  );
+  expect(made).toMatchObject([
+    { type: 'choice', question: '能导电的是（ ）', options: ['橡胶', '玻璃', '铜'], answer: '铜' },
+    { type: 'choice', question: '会沉的是（ ）', options: ['木块', '铁块'], answer: '铁块' },
+    { type: 'blank', question: `声速约为${GAP}m/s。`, answer: '340' },
+  ]);
 });
 
 test('exercises bring their own answers, and nothing is asked twice', () => {

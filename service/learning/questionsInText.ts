@@ -26,10 +26,11 @@ const CHOICES = 4;
 /** Questions that the text itself answers: its exercises, tables, explained words and stressed ones. */
 export function questionsInText(text: string, { count, kinds, difficulty }: Wishes) {
   const language = languageOf(text);
-  const open = shuffled(factsIn(text, language)).toSorted((one, other) =>
+  const facts = factsIn(text, language);
+  const open = shuffled(facts).toSorted((one, other) =>
     difficulty === 'mixed' ? 0 : distance(one, difficulty) - distance(other, difficulty),
   );
-  const made: MadeQuestion[] = [];
+  const made: { question: MadeQuestion; place: number }[] = [];
   // The kinds take turns, and who finds nothing more leaves the rest to the others.
   let waiting = kinds;
   while (made.length < count && waiting.length) {
@@ -46,10 +47,14 @@ export function questionsInText(text: string, { count, kinds, difficulty }: Wish
       // One sentence gives one question: another would tell its answer.
       for (const used of open.filter(({ source }) => source === fact.source))
         open.splice(open.indexOf(used), 1);
-      made.push(ask(fact, kind, language));
+      made.push({ question: ask(fact, kind, language), place: facts.indexOf(fact) });
     }
   }
-  return made.toSorted((one, other) => kinds.indexOf(one.type) - kinds.indexOf(other.type));
+  // Within a kind they keep the order of the text.
+  const rank = ({ question }: (typeof made)[number]) => kinds.indexOf(question.type);
+  return made
+    .toSorted((one, other) => rank(one) - rank(other) || one.place - other.place)
+    .map(({ question }) => question);
 }
 
 const distance = ({ level }: Fact, difficulty: Difficulty) => Math.abs(level - LEVELS[difficulty]);
