@@ -184,16 +184,16 @@ export async function followToken() {
   const token = storedSessionToken();
   if (!token || (get(user) ? token === readSessionToken() : isTyping())) return;
   // Until it is known whose token that is, this page speaks for the person it shows.
-  const person = await getSessionUser(token).catch(() => null);
+  const [person, allowed] = await Promise.all([
+    getSessionUser(token).catch(() => null),
+    // A visitor may have been allowed less.
+    get(user) ? null : getBootstrapConfig(token).catch(() => null),
+  ]);
   if (!person || token !== storedSessionToken()) return;
   const shown = get(user);
   if (shown && person.id !== shown.id) return startAfresh('/');
   await persistSessionToken(token);
-  if (!shown) {
-    takeTab(person.id);
-    // A visitor may have been allowed less.
-    const allowed = await getBootstrapConfig(token).catch(() => null);
-    if (allowed) config.set(allowed);
-  }
+  if (!shown) takeTab(person.id);
+  if (allowed) config.set(allowed);
   user.set(person);
 }

@@ -2,10 +2,11 @@ import { createRawSnippet } from 'svelte';
 import { get } from 'svelte/store';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-svelte';
-import { goto } from '$app/navigation';
+import { beforeNavigate, goto } from '$app/navigation';
 import type { SessionUser } from '#api/session.ts';
 import AppGroupLayout from '#app/layouts/AppGroupLayout.svelte';
 import { showSidebar, temporaryChatEnabled, user } from '#app/stores.ts';
+import { chatQuestion } from '#conversations/chatQuestions.ts';
 
 const page = vi.hoisted(() => ({
   url: new URL('https://tarnis.test/'),
@@ -16,7 +17,7 @@ const page = vi.hoisted(() => ({
 vi.mock('$app/state', () => ({ navigating: {}, page }));
 vi.mock('$app/navigation', () => ({
   afterNavigate() {},
-  beforeNavigate() {},
+  beforeNavigate: vi.fn(),
   goto: vi.fn(),
   preloadCode: async () => {},
 }));
@@ -81,3 +82,20 @@ test.each([
     expect(get(temporaryChatEnabled)).toBe(expected);
   },
 );
+
+test('Back stays while it closes a dialog, and leaves with one that has not arrived yet', async () => {
+  vi.mocked(beforeNavigate).mockClear();
+  await enter('/', { id: 'u1', role: 'user' });
+  const goBack = () => {
+    const cancel = vi.fn();
+    const navigation = { type: 'popstate', cancel, complete: Promise.resolve() };
+    for (const [callback] of vi.mocked(beforeNavigate).mock.calls) callback(navigation as never);
+    return cancel;
+  };
+  chatQuestion.set({ about: 'delete', id: 'a', title: 'Buoyancy' });
+  window.addEventListener('tarnis:native-back', (event) => event.preventDefault(), { once: true });
+  expect(goBack()).toHaveBeenCalled();
+  expect(get(chatQuestion)).not.toBeNull();
+  expect(goBack()).not.toHaveBeenCalled();
+  expect(get(chatQuestion)).toBeNull();
+});

@@ -2,7 +2,8 @@ import { get } from 'svelte/store';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeService, fakeStorage } from '#api/fakeService.ts';
 import type { SessionUser } from '#api/session.ts';
-import { onSessionEnd } from '#app/endSession.ts';
+import { persistSessionToken } from '#api/sessionToken.ts';
+import { followToken, onSessionEnd } from '#app/endSession.ts';
 import { checkSessionExpiry, followRole } from '#app/layouts/sessionExpiry.ts';
 import { user } from '#app/stores.ts';
 import { toast } from '#components/common/toast.ts';
@@ -83,4 +84,20 @@ test('a role that an administrator has changed is followed, and nothing else sti
   expect(get(user)).toBe(known);
   await followRole();
   expect(get(user)?.role).toBe('user');
+});
+
+test('whoever signs in while the page learns of a session beside it stays who they are', async () => {
+  vi.stubGlobal('document', {});
+  user.set(null);
+  const { promise, resolve } = Promise.withResolvers<Response>();
+  vi.stubGlobal('fetch', (url: string) =>
+    url.endsWith('/me') ? Response.json({ account: { id: 'u1' }, access: {} }) : promise,
+  );
+  const followed = followToken();
+  await vi.advanceTimersByTimeAsync(100);
+  await persistSessionToken('t2');
+  user.set({ id: 'u2' } as SessionUser);
+  resolve(Response.json({}));
+  await followed;
+  expect(get(user)?.id).toBe('u2');
 });
