@@ -175,6 +175,29 @@ test('a teacher who looks at an exam leaves its papers alone, and marks them aft
   await expect(figures).toContainText('错误：1');
 });
 
+test('whoever goes on to another page while an exam is loading stays there', async ({ page }) => {
+  await signIn(page, 'he-siyuan');
+  await page.goto('/exam');
+  const exam = page.getByRole('button', { name: /浮力单元测验/ });
+  await exam.click();
+  await expect(page).toHaveURL(/exam=exam-buoyancy/);
+  const { promise, resolve: goOn } = Promise.withResolvers<void>();
+  await page.route('**/learning/exams/exam-buoyancy', async (route) => {
+    await promise;
+    await route.continue();
+  });
+  await exam.click();
+  await page.getByRole('button', { name: '展开侧边栏' }).click();
+  await page.getByRole('link', { name: '知识库' }).click();
+  const create = page.getByRole('link', { name: '创建知识库' }).first();
+  await expect(create).toBeVisible();
+  const late = page.waitForResponse('**/learning/exams/exam-buoyancy');
+  goOn();
+  await (await late).finished();
+  await create.click();
+  await expect(page.getByLabel('这个知识库关于什么？')).toBeVisible();
+});
+
 test('a paper is made by hand, published to a class and sat there', async ({ page, browser }) => {
   await signIn(page, 'admin');
   // The address names another exam all the while.
