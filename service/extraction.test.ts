@@ -91,6 +91,10 @@ test('options that stand side by side are several, and an analysis has all its l
   });
 });
 
+test('a text full of blanks holds up nobody', { timeout: 10_000 }, () => {
+  expect(mistakesInText(`${' '.repeat(1e5)}1`)).toEqual([]);
+});
+
 test('a chat tells the right answer in its reply', () => {
   const [found] = mistakesInTalk(
     '三角形的面积是多少？我算出来是 $18$。',

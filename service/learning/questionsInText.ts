@@ -143,7 +143,7 @@ function sectionsOf(text: string): Section[] {
 }
 
 const OWN_ANSWER =
-  /\s*(?:【(?:参考|正确)?答案】|(?:参考|正确)?答案[:：]|\b(?:correct )?answer:)\s*/i;
+  /(?<!\s)\s*(?:【(?:参考|正确)?答案】|(?:参考|正确)?答案[:：]|\b(?:correct )?answer:)\s*/i;
 
 /** Numbered exercises, with the answers below all of them or each with its own. */
 function exercisesIn({ topic, body }: Section): Fact[] {

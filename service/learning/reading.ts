@@ -40,7 +40,7 @@ const LABELS = Object.fromEntries(FIELDS.map((field) => [field, startOf(field)])
 >;
 /** Where something else begins within a line. A lone "answer:" may belong to the sentence. */
 const INLINE = new RegExp(
-  `(?=【\\s*(?:${Object.values(WORDS).join('|')})\\s*】)|[\\s，,；;]+(?=(?:${STUDENT}|正确答案|参考答案|标准答案|正解|订正|correct answer|错因|解析)\\s*[:：])`,
+  `(?=【\\s*(?:${Object.values(WORDS).join('|')})\\s*】)|(?<![\\s，,；;])[\\s，,；;]+(?=(?:${STUDENT}|正确答案|参考答案|标准答案|正解|订正|correct answer|错因|解析)\\s*[:：])`,
   'i',
 );
 const BULLET = new RegExp(
