@@ -6,7 +6,11 @@ import { NOTICES_CHANGED } from '#api/notificationSummary.ts';
  * or the person comes back to it. Returns the way to stop.
  */
 export function followNews(renew: () => unknown): () => void {
-  const look = () => document.hidden || renew();
-  const stops = [on(window, NOTICES_CHANGED, look), on(document, 'visibilitychange', look)];
+  const look = () => document.hidden || !navigator.onLine || renew();
+  const stops = [
+    on(window, NOTICES_CHANGED, look),
+    on(window, 'online', look),
+    on(document, 'visibilitychange', look),
+  ];
   return () => stops.forEach((stop) => stop());
 }
