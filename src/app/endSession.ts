@@ -117,7 +117,7 @@ export async function endSession({ regardless = false, expired = false }: EndSes
   await clearSessionToken();
   // Inside the iOS shell a foreign page would have no way back.
   const next = getNativePlatform() === 'ios' ? null : answer?.redirect_url;
-  location.assign(next || (expired ? signInAgainUrl() : trouble ? tellingUrl(trouble) : '/access'));
+  leaveFor(next || (expired ? signInAgainUrl() : trouble ? tellingUrl(trouble) : '/access'));
 }
 
 export const SESSION_ENDED = textKey('Your session has ended. Please sign in again.');
@@ -134,6 +134,12 @@ async function startAfresh(next: string, { keepDrafts = true } = {}) {
   }
   forgetPerson();
   user.set(null);
+  leaveFor(next);
+}
+
+/** Back may bring this page again just as it was left, with nobody on it. */
+function leaveFor(next: string) {
+  globalThis.addEventListener?.('pageshow', ({ persisted }) => persisted && location.reload());
   location.assign(next);
 }
 

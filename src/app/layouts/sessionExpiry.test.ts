@@ -101,3 +101,17 @@ test('whoever signs in while the page learns of a session beside it stays who th
   await followed;
   expect(get(user)?.id).toBe('u2');
 });
+
+test('a page that Back brings again as its person left it begins anew', async () => {
+  const page = new EventTarget();
+  vi.stubGlobal('addEventListener', page.addEventListener.bind(page));
+  const reload = vi.fn();
+  Object.assign(location, { reload });
+  fakeService({ signed_out: true });
+  expiresIn(0);
+  await checkSessionExpiry();
+  page.dispatchEvent(new Event('pageshow'));
+  expect(reload).not.toHaveBeenCalled();
+  page.dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true }));
+  expect(reload).toHaveBeenCalled();
+});
