@@ -116,6 +116,13 @@ test('what a teacher sets comes to the page that a student has open, and leaves 
   await assign(teacher, 'yunshan-7-2', second);
   await expect(page.getByRole('button', { name: second })).toBeVisible();
   await expect(answer).toHaveValue('写到一半');
+  // What was taken back is gone, apart from the words that somebody has on it.
+  const room = '/tarnis/platform/v2/learning/classrooms/yunshan-7-2';
+  const { tasks } = await (await teacher.request.get(room)).json();
+  const { id } = tasks.find(({ title }: { title: string }) => title === first);
+  await teacher.request.delete(`${room}/tasks/${id}`);
+  await expect(page.getByRole('button', { name: first })).toHaveCount(0);
+  await expect(answer).toHaveValue('写到一半');
 });
 
 test('a parent who switches quickly reads the report of the child that is chosen', async ({
