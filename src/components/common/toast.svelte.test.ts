@@ -37,7 +37,9 @@ test.each([
   await expect
     .poll(() => shell.calls)
     .toContainEqual(['Toast.show', { text: 'Text', duration, position: 'bottom' }]);
-  expect(shell.calls.filter(([call]) => call === 'Haptics.notification')).toHaveLength(haptics);
+  await expect
+    .poll(() => shell.calls.filter(([call]) => call === 'Haptics.notification'))
+    .toHaveLength(haptics);
   localStorage.removeItem('tn.settings');
   scriptShell({}, 'web');
 });
