@@ -29,6 +29,24 @@ test('the task that was chosen is the one renamed, and the one withdrawn', async
   await expect(page.getByRole('button', { name: '勾股定理单元测验' })).toBeVisible();
 });
 
+test('the homework that a question was about is closed, whatever a colleague sets meanwhile', async ({
+  page,
+}) => {
+  await signIn(page, 'teacher');
+  const [asked, late] = ['问到的', '后来的'].map((name) => `${name} ${randomUUID()}`);
+  await assign(page, 'yunshan-7-2', asked);
+  await page.goto('/classroom/yunshan-7-2?tab=tasks&kind=practice');
+  const shown = page.locator('#classroom-submissions').locator('[aria-pressed=true]');
+  const title = await shown.innerText();
+  await page.getByRole('button', { name: '关闭作业' }).click();
+  const question = page.getByRole('alertdialog');
+  await expect(question).toContainText(title);
+  await assign(page, 'yunshan-7-2', late);
+  await page.evaluate(() => dispatchEvent(new Event('tarnis:notification-refresh')));
+  await expect(page.locator('#classroom-submissions').getByText(late)).toBeAttached();
+  await expect(question).toContainText(title);
+});
+
 test('homework that another device has handed in is replaced only after a look at it', async ({
   page,
   browser,

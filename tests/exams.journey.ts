@@ -198,6 +198,33 @@ test('whoever goes on to another page while an exam is loading stays there', asy
   await expect(page.getByLabel('这个知识库关于什么？')).toBeVisible();
 });
 
+test('an exam that arrives while one page gives way to another keeps nobody', async ({ page }) => {
+  await signIn(page, 'he-siyuan');
+  await page.goto('/exam?exam=exam-pythagoras');
+  await expect(page.getByRole('heading', { name: '勾股定理单元测验' })).toBeVisible();
+  const { promise, resolve: arrive } = Promise.withResolvers<void>();
+  await page.route('**/learning/exams/exam-buoyancy', async (route) => {
+    await promise;
+    await route.continue();
+  });
+  await page.evaluate(() => {
+    document.startViewTransition = (swap) => {
+      const finished = new Promise((go) => addEventListener('test:go', go)).then(
+        swap as () => void,
+      );
+      return { ready: finished, finished } as ViewTransition;
+    };
+  });
+  await page.getByRole('button', { name: /浮力单元测验/ }).click();
+  await page.getByRole('button', { name: '展开侧边栏' }).click();
+  await page.getByRole('link', { name: '知识库' }).click();
+  await expect(page.locator('.tn-route-transitioning')).toBeAttached();
+  arrive();
+  await expect(page.getByRole('heading', { name: '浮力单元测验' })).toBeAttached();
+  await page.evaluate(() => dispatchEvent(new Event('test:go')));
+  await expect(page.getByRole('link', { name: '创建知识库' }).first()).toBeVisible();
+});
+
 test('a paper is made by hand, published to a class and sat there', async ({ page, browser }) => {
   await signIn(page, 'admin');
   // The address names another exam all the while.

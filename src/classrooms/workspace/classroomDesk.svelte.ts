@@ -5,6 +5,7 @@ import {
 } from '#api/learning/classrooms.ts';
 import type { Assignment, ClassroomTask } from '#api/learning/classroomTasks.ts';
 import { Answer } from '#base/answer.svelte.ts';
+import { latest } from '#base/latest.ts';
 import { PageActions } from '#components/common/pageActions.svelte.ts';
 
 /** One classroom as its page shows it; every tab reads it here, and asks it to read itself again. */
@@ -17,6 +18,8 @@ export class ClassroomDesk {
   workspaceRevision = $state(0);
   /** A task that another tab wants to see. */
   focusTask = $state.raw<ClassroomTask>();
+
+  readonly #readAgain = latest(getClassroom);
 
   readonly workspace = $derived(this.answer.value);
   readonly classroom = $derived(this.workspace?.classroom);
@@ -36,7 +39,7 @@ export class ClassroomDesk {
   /** What others have changed meanwhile. Whoever is out of the whole classroom keeps what they have typed before them. */
   renew = async () => {
     const revision = this.workspaceRevision;
-    const workspace = await getClassroom(this.id).catch(() => undefined);
+    const workspace = await this.#readAgain(this.id).catch(() => undefined);
     // After what was done here meanwhile, it is read again anyway.
     if (!workspace || this.answer.loading || revision !== this.workspaceRevision) return;
     this.answer.value = workspace;
