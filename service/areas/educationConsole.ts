@@ -208,7 +208,7 @@ export function educationConsole(platform: Platform) {
         : [
             isChinese
               ? `家长 ${parent} 还没有账号，注册后再关联`
-              : `Parent ${parent} has no account yet. Link them once they have one`,
+              : `Parent ${parent} has no account yet: link them once they have one`,
           ];
     const words = {
       created: isDone ? 'created' : 'ready',

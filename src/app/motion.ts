@@ -226,7 +226,9 @@ export function tabIndicator(options: { activeSelector?: string } = {}): Attachm
     const changes = new MutationObserver((records) => {
       if (records.some(({ target }) => target !== indicator)) schedule();
     });
-    changes.observe(strip, { attributeFilter: ACTIVE_ATTRIBUTES, subtree: true });
+    // A count that arrives late makes its tab wider, and moves the ones behind it.
+    const texts = { childList: true, characterData: true };
+    changes.observe(strip, { attributeFilter: ACTIVE_ATTRIBUTES, subtree: true, ...texts });
     const stopListening = on(strip, 'scroll', schedule, { passive: true });
     schedule();
 
