@@ -30,7 +30,8 @@ export const keepCurrentInView: Attachment<HTMLElement> = (row) => {
   }
   const changes = new MutationObserver(show);
   const attributeFilter = ['aria-selected', 'aria-current', 'aria-pressed'];
-  changes.observe(row, { attributeFilter, subtree: true });
+  // Counts that arrive late push it out of view.
+  changes.observe(row, { attributeFilter, subtree: true, childList: true });
   const sizes = new ResizeObserver(show);
   sizes.observe(row);
   return () => {
