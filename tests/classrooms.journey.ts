@@ -143,6 +143,22 @@ test('what a teacher sets comes to the page that a student has open, and leaves 
   await expect(answer).toHaveValue('写到一半');
 });
 
+test('the first work of a new class stays open when more is set', async ({ page }) => {
+  await signIn(page, 'principal');
+  const created = await page.request.post('/tarnis/platform/v2/learning/classrooms', {
+    data: { name: '新班级' },
+  });
+  const { id } = await created.json();
+  await page.goto(`/classroom/${id}?tab=tasks`);
+  await expect(page.getByText('还没有课堂任务')).toBeVisible();
+  for (const title of ['第一份', '第二份']) {
+    await assign(page, id, title);
+    await page.evaluate(() => dispatchEvent(new Event('tarnis:notification-refresh')));
+    await expect(page.getByRole('button', { name: `${title} 作业` })).toBeVisible();
+    await expect(page.locator('#classroom-task-detail-panel h2')).toHaveText('第一份');
+  }
+});
+
 test('a parent who switches quickly reads the report of the child that is chosen', async ({
   page,
 }) => {
