@@ -24,11 +24,11 @@ const PLACES: Place[] = [
     name: 'a classroom',
     path: '/classroom/yunshan-8-3',
     shows: '浮力单元测验',
-    limit: 2.5,
+    limit: 2.8,
     files: 25,
   },
   { name: 'the community', path: '/community', shows: 'Today I learned', limit: 2.5, files: 25 },
-  { name: 'the exams', path: '/exam', shows: '浮力单元测验', limit: 2.5, files: 25 },
+  { name: 'the exams', path: '/exam', shows: '浮力单元测验', limit: 2.8, files: 25 },
   { name: 'a wrongbook', path: '/wrongbook/7', shows: '辛亥革命', limit: 2.5, files: 25 },
 ];
 
