@@ -6,7 +6,6 @@
     '^/classroom(/[^/]+)$': '/platform/v2/learning/classrooms',
     '^/wrongbook(/[^/]+)$': '/platform/v2/corrections',
     '^/exam()$': '/platform/v2/learning/exams',
-    '^/community()$': '/platform/v2/learning/moments/bootstrap',
   };
   var asked = (window.tarnisAsked = { answers: {}, ask: ask });
 
@@ -50,6 +49,8 @@
       if (/^(\/dialogue\/.*)?$/.test(path))
         first.push('/platform/v2/assistants/catalog?', '/platform/v2/runtime-settings/banners');
       if (path === '/exam') first.push('/platform/v2/learning/permissions/me');
+      // The community asks it once a session, not on each way back to it.
+      if (path === '/community') first.push('/platform/v2/learning/moments/bootstrap');
     }
     ask(path, first);
   } catch (error) {
