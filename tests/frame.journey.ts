@@ -71,6 +71,8 @@ test('a page magnified four times can be written on, read and left, also by keyb
   await ask('浮力和深度有关吗');
   await expect(thread).toContainText('排开的体积没有变');
   await expect(send).toBeVisible();
+  // They come last, and push down what stands below.
+  await expect(thread.getByRole('heading', { name: '继续追问' })).toBeVisible();
   await composer.click();
   await expect(composer).toBeInViewport({ ratio: 1 });
   // Above the field there is room for some lines of the answer.
