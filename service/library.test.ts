@@ -149,6 +149,28 @@ test('an emptied base deletes what was uploaded for it, but nothing that stands 
   expect((await teacher.send('GET', path)).status).toBe(404);
 });
 
+test('a file that an answer quotes is open with the chat that is shared, and no longer than that', async () => {
+  const { path, add } = await newBase('答案');
+  const [kept, removed] = [await add(teacher, 'a.txt', 'a'), await add(teacher, 'b.txt', 'b')];
+  const sources = [kept, removed].map((file_id) => ({ document: ['…'], metadata: [{ file_id }] }));
+  const messages = { a: { id: 'a', parentId: null, role: 'assistant', content: 'So.', sources } };
+  const chat = { title: 'Quotes', history: { messages, currentId: 'a' } };
+  const { id } = await teacher.read('POST', '/conversations/new', { chat });
+  const { id: share } = await teacher.read('POST', `/conversations/${id}/share`);
+  const open = () =>
+    Promise.all(
+      [kept, removed].map(async (file) => (await student.send('GET', `/resources/${file}`)).status),
+    );
+  expect(await open()).toEqual([200, 200]);
+  await teacher.read('POST', `${path}/file/remove`, { file_id: removed });
+  expect(await open()).toEqual([200, 404]);
+
+  const taken = await student.read('POST', `/conversations/${share}/clone/shared`);
+  expect(JSON.stringify(taken)).toContain(kept);
+  await teacher.read('DELETE', `/conversations/${id}/share`);
+  expect(await open()).toEqual([404, 404]);
+});
+
 test('passages know their page, and lose nothing of a long text', () => {
   const pages = ['浮力', '', '密度'].join(PAGE_BREAK);
   expect(passagesIn(pages, true)).toEqual([

@@ -163,12 +163,18 @@ export function closeFileLists({ sharedChats, store }: Platform) {
 
 const ID = /[\da-f]{8}-(?:[\da-f]{4}-){3}[\da-f]{12}/g;
 
+const withoutSources = (name: string, value: unknown) =>
+  ['sources', 'citations', 'file_ids'].includes(name) ? undefined : value;
+
+/** The ids in a chat, such as those of its files. What answers only quote is not among them: it stays where it is. */
+export const idsIn = (chat: Json) => new Set(JSON.stringify(chat, withoutSources).match(ID));
+
 /** Whoever takes over a shared chat gets its files as their own: they outlast the link, and models may read them. */
 export function takeOverChat(platform: Platform, owner: string, shared: Omit<SharedChat, 'id'>) {
   const { contents, resources, store } = platform;
   return store.together(() => {
     let text = JSON.stringify({ ...shared.chat, title: shared.title }, withoutFileLists);
-    for (const id of new Set(text.match(ID))) {
+    for (const id of idsIn(shared.chat)) {
       const file = resources.get(id);
       const bytes = contents.get(id);
       if (!file || !bytes || file.owner !== shared.owner || file.owner === owner) continue;

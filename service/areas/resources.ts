@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
 import { streamSSE } from 'hono/streaming';
 import { getMimeType } from 'hono/utils/mime';
+import { idsIn } from '../answers/chats.ts';
 import { type NoText, textIn } from '../base/fileText.ts';
 import {
   active,
@@ -25,16 +26,26 @@ import type { Resource } from '../records.ts';
 
 /** Uploaded files: their records, their bytes, and the text that is read out of them. */
 export function resources(platform: Platform) {
-  const { contents, notebooks, resources, settings, sharedChats, store } = platform;
+  const { contents, knowledgeBases, notebooks, resources, settings, sharedChats, store } = platform;
   const readable = (c: Context<Visit>) =>
     permitted(c, resources, (person, file) => mayUseFile(platform, person, file));
   const named = (c: Context<Visit>) =>
     permitted(c, resources, (person, file) => mayUseFile(platform, person, file, 'write'));
 
-  /** Who shares a chat shares what was sent along in it, as far as it is theirs. */
+  /**
+   * Who shares a chat shares what was sent along in it, as far as it is theirs. What its answers only quote is
+   * closed again once it is taken out of its knowledge base.
+   */
   const shared = (id: string) => {
     const file = resources.get(id);
-    return file && sharedChats.mentions(id, { owner: file.owner }) ? file : null;
+    if (!file || !sharedChats.mentions(id, { owner: file.owner })) return null;
+    const isOpen =
+      !file.meta.knowledge_id ||
+      knowledgeBases.all().some(({ file_ids }) => file_ids.includes(id)) ||
+      sharedChats
+        .mentioning(id)
+        .some(({ owner, chat }) => owner === file.owner && idsIn(chat).has(id));
+    return isOpen ? file : null;
   };
 
   const running = new Map<string, Promise<Resource['data']>>();
