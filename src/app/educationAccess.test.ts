@@ -36,7 +36,11 @@ test.each<[string, Parameters<typeof getTarnisEducationAccess>, string]>([
     `hasSchoolScope teaches ${learning}`,
   ],
   ['a pupil', [{ classes }, { role: 'user' }], `hasClassScope ${learning}`],
-  ['a deputy', [{ delegations: [{}] }, null], `hasDelegationScope teaches ${learning}`],
+  [
+    'a deputy',
+    [{ delegations: [{ school_id: 's', permissions: [] }] }, null],
+    `hasDelegationScope teaches ${learning}`,
+  ],
   [
     'a wrapped answer',
     [{ permission_snapshot: { is_super_admin: false, classes } }, null],

@@ -15,6 +15,7 @@ import {
 import { Answer } from '#base/answer.svelte.ts';
 import { textKey } from '#base/textKey.ts';
 import { PageActions } from '#components/common/pageActions.svelte.ts';
+import { classField } from '#console/deskFields.ts';
 import type { DeskId } from '#console/desks.ts';
 import {
   educationClassOptions,
@@ -24,6 +25,15 @@ import {
 import type { InitialCredential } from '#school/members.svelte.ts';
 
 const PAGE = 50;
+
+/** What a school can hand to a teacher. */
+export type EducationPower =
+  | 'create_student'
+  | 'reset_student_password'
+  | 'freeze_student'
+  | 'set_time_rule'
+  | 'view_student_statistics'
+  | 'transfer_student';
 
 /** What is asked before something that can't be taken back. */
 export interface Question {
@@ -86,10 +96,43 @@ export class ConsoleLists {
   get classOptions() {
     return educationClassOptions(this.organizationTree, this.selectedSchoolId);
   }
+  /** Unknown to whom what students write is none of their business. */
   get openAlerts() {
     const { value } = this.lists.stats;
-    return value && (Number(value.summary?.open) || 0);
+    const isKnown = value && this.may('view_student_statistics');
+    return isKnown ? Number(value.summary?.open) || 0 : undefined;
   }
+
+  get #rights() {
+    return this.#educationState()?.permission_snapshot ?? {};
+  }
+  /** Who runs the school may do everything here. */
+  get runsSchool() {
+    const { is_super_admin = false, schools = [] } = this.#rights;
+    return (
+      is_super_admin ||
+      schools.some(
+        ({ school, permissions }) =>
+          school.id === this.selectedSchoolId && permissions.includes('school.member.manage'),
+      )
+    );
+  }
+  /** Others may do what it has handed to them: somewhere, in one class, or in all of the school (`null`). */
+  may = (power: EducationPower, classId?: string | null) =>
+    this.runsSchool ||
+    (this.#rights.delegations ?? []).some(
+      ({ school_id, class_id, permissions }) =>
+        school_id === this.selectedSchoolId &&
+        permissions.includes(power) &&
+        (!class_id || classId === undefined || class_id === classId),
+    );
+  /** A choice among the classes where they may do it; `whole` stands for none of them. */
+  classFieldFor = (power: EducationPower, name: string, whole: 'none' | 'all') =>
+    classField(
+      this.classOptions.filter(({ id }) => this.may(power, id)),
+      name,
+      this.may(power, null) ? whole : 'choose',
+    );
   /** What a record is about: one class, or the school. */
   classLabel = (id: string | null | undefined) =>
     this.classOptions.find((known) => known.id === id)?.label ?? id ?? '';
@@ -110,6 +153,8 @@ export class ConsoleLists {
   /** Each desk begins with the first page: what is open there must not read as nothing. */
   onSelectDesk = (desk: DeskId) => {
     const hasOrganized = this.activeDesk === 'org' && desk !== 'org';
+    // What went well or wrong on one desk says nothing on another.
+    if (desk !== this.activeDesk) this.actions.clear();
     this.activeDesk = desk;
     // Whoever was removed there, and each new class, shows here at once.
     if (hasOrganized) void this.organization.load();

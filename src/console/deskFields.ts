@@ -5,9 +5,11 @@ import type { EducationClassOption } from '#console/schoolChoice.ts';
 const NO_CLASS = {
   none: textKey('No class assigned'),
   all: textKey('School scope'),
+  choose: textKey('Choose a class'),
 };
 
-/** A choice among the school's classes. Without one it is about nobody's class, or about the whole school. */
+/** A choice among the school's classes. Without one it is about nobody's class, or about the whole school; whoever may
+ * do it in some classes alone has to choose. */
 export const classField = (
   classes: EducationClassOption[],
   name: string,
@@ -15,6 +17,7 @@ export const classField = (
 ): DeskField => ({
   name,
   label: textKey('Class'),
+  required: empty === 'choose',
   options: [
     { value: '', label: NO_CLASS[empty] },
     ...classes.map(({ id, label }) => ({ value: id, label })),

@@ -44,6 +44,32 @@ test('what is set for the whole school names no class, whatever class was chosen
   expect(list).toMatchObject({ school_id: 'a', school_class_id: undefined });
 });
 
+test('how something went on one desk is not told on the next', async () => {
+  await desk.accounts.previewAccountImport();
+  expect(desk.actions.message).not.toBe('');
+  desk.onSelectDesk('safety');
+  expect(desk.actions.message).toBe('');
+});
+
+test('a teacher is offered what the school has handed to them, in the classes that it is for', async () => {
+  const handed = { school_id: 'a', class_id: 'a1', permissions: ['set_time_rule'] };
+  const own = new EducationConsoleState(() => ({
+    permission_snapshot: { delegations: [handed] },
+  }));
+  await own.loadConsole();
+  const may = () => [
+    own.runsSchool,
+    own.may('freeze_student'),
+    own.may('set_time_rule'),
+    own.may('set_time_rule', 'a1'),
+    own.may('set_time_rule', 'a2'),
+    own.may('set_time_rule', null),
+  ];
+  expect(may()).toEqual([false, false, true, true, false, false]);
+  await own.onSelectSchool('b');
+  expect(may()).not.toContain(true);
+});
+
 test('a rule that gets another name keeps its hours', async () => {
   desk.schedule.startEditTimeRule(rule);
   desk.schedule.timeRuleForm.name = 'Weekends';

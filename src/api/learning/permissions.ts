@@ -19,6 +19,13 @@ export interface ClassGrant {
   membership: { role: string };
   permissions: string[];
 }
+/** What a school has handed to a teacher. */
+export interface DelegationGrant {
+  school_id: string;
+  /** Missing for the whole school. */
+  class_id?: string | null;
+  permissions: string[];
+}
 /** A user's rights in the schools. */
 export interface PermissionSnapshot {
   /** "admin" marks an administrator of the whole site. */
@@ -26,7 +33,7 @@ export interface PermissionSnapshot {
   is_super_admin?: boolean;
   schools?: SchoolGrant[];
   classes?: ClassGrant[];
-  delegations?: unknown[];
+  delegations?: DelegationGrant[];
 }
 /** Some answers wrap the snapshot and add what the service itself has worked out. */
 export interface PermissionAnswer {
