@@ -3,7 +3,7 @@ import type { Json } from './base/http.ts';
 import { openingOf } from './school/hours.ts';
 import { moveGraduates } from './school/members.ts';
 import { without } from './school/safety.ts';
-import { startService } from './testService.ts';
+import { agree, startService } from './testService.ts';
 
 const service = await startService();
 const { platform } = service;
@@ -205,7 +205,7 @@ it('a list for the whole school puts nobody into a class', async () => {
   expect(items).toMatchObject([{ user: { name: 'Li, Wei' }, school_class_id: null }]);
 });
 
-it('a list makes the parents that it names those of their children, and says who has no account', async () => {
+it('a list asks the parents that it names, says who has no account, and brings back no ended link', async () => {
   const csv_text = [
     'name,email,parent_email',
     '安,an@example.com,parent@tarnis.local',
@@ -222,6 +222,22 @@ it('a list makes the parents that it names those of their children, and says who
     items: [{ name: '宁', errors: [expect.stringContaining('nobody@')] }, { errors: [] }],
   });
   await commit();
+  // The address may be a mistyped one.
+  expect(await childrenOf()).toHaveLength(before);
+  agree(platform, 'parent');
+  await commit();
   expect((await childrenOf()).slice(before)).toMatchObject([{ name: '安' }]);
   expect(platform.notices.count({ owner: 'parent', category: 'child' })).toBe(1);
+
+  const { id } = platform.people.find({ email: 'an@example.com' })!;
+  const parents = `/learning/education/students/${id}/parent`;
+  await principal.read('DELETE', `${parents}/parent`);
+  await commit();
+  const form = { parent_email: 'parent@tarnis.local' };
+  expect((await principal.send('POST', `${parents}/invite`, form)).status).toBe(409);
+  agree(platform, 'parent');
+  expect(await childrenOf()).toHaveLength(before);
+  await principal.read('POST', `${parents}/invite`, { ...form, relation: 'mother' });
+  agree(platform, 'parent');
+  expect(await childrenOf()).toHaveLength(before + 1);
 });

@@ -108,6 +108,20 @@ test.each([
   },
 );
 
+test('the parent whom a list names is asked once the pupil has agreed, and sees nothing before', async () => {
+  const csv_text = 'name,email,parent_email\n李子墨,student@tarnis.local,Newcomer@tarnis.local';
+  const { email } = platform.people.change('newcomer', { email: 'newcomer@tarnis.local' });
+  await (await as('lead')).read('POST', `${CLASS}/students/import/commit`, { csv_text });
+  expect(await asked('newcomer')).toEqual([]);
+  agree(platform, 'student');
+  const parent = await as('newcomer');
+  const children = () => parent.read('GET', '/learning/family/me/children');
+  expect([email, await children()]).toMatchObject(['newcomer@tarnis.local', { count: 0 }]);
+  const [invitation] = await asked('newcomer');
+  const answer = await parent.read('POST', `/learning/invitations/${invitation}/accept`);
+  expect([answer, await children()]).toMatchObject([{ role: 'parent' }, { count: 1 }]);
+});
+
 test('nobody from elsewhere, and no pupil, is made a homeroom teacher', async () => {
   const form = { name: '七年级（1）班', homeroom_teacher_id: 'student' };
   const appoint = async () => (await (await as('head')).send('PATCH', CLASS, form)).status;

@@ -81,6 +81,8 @@ function removeFiles({ knowledgeBases, resources }: Platform, owner: string) {
 function forgetContacts(platform: Platform, { id, name, email, phone }: Person) {
   const { invitations, notices, parentBindings, rosterImports, settings } = platform;
   if (email) invitations.deleteAll({ email });
+  for (const { id: asked } of email ? invitations.all({ parent_email: email }) : [])
+    invitations.change(asked, { parent_email: '' });
   for (const contact of [email, phone].filter(Boolean)) {
     const isTheirs = ({ email: address, phone: number }: Json) =>
       [address, number].some((text) => textOf(text).toLowerCase() === contact);

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { notify } from './school/classwork.ts';
-import { startService } from './testService.ts';
+import { agree, startService } from './testService.ts';
 
 const service = await startService();
 
@@ -61,6 +61,8 @@ it('a parent hears whom they are linked to in the language that they read now', 
     );
     return notifications[0].title;
   };
+  expect(await latest('en-US')).toMatch(/invites you to follow your child 李子墨$/);
+  agree(service.platform, 'teacher');
   expect([await latest('zh-CN'), await latest('en-US')]).toEqual([
     '已关联孩子：李子墨',
     '李子墨 is now linked to your account',

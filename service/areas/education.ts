@@ -19,10 +19,11 @@ import type { ParentBinding, Person } from '../records.ts';
 import { mayRunAccount, newPassword, openSchoolAccount } from '../school/accounts.ts';
 import { refusalOf } from '../school/aiAccess.ts';
 import { delegationsOf, hasOpenedEnough, hasPower, type Power } from '../school/delegations.ts';
+import { askParent } from '../school/invitations.ts';
 import { log, type SchoolAction } from '../school/logs.ts';
 import { resumePlaces } from '../school/members.ts';
 import { consoleTreeFor } from '../school/organisation.ts';
-import { linkParent } from '../school/parents.ts';
+import { hasEnded } from '../school/parents.ts';
 import { maySchool, requireRight, snapshotOf } from '../school/rights.ts';
 import { isSchoolRole } from '../school/templates.ts';
 import { educationConsole } from './educationConsole.ts';
@@ -30,7 +31,7 @@ import { schools } from './schools.ts';
 
 /** What the school lets a person do, and the accounts that it opens for its people. */
 export function education(platform: Platform) {
-  const { notices, parentBindings, people, schoolClasses, schoolProfiles } = platform;
+  const { invitations, notices, parentBindings, people, schoolClasses, schoolProfiles } = platform;
 
   /** An account that the caller may close or give a new password. */
   function accountIn(c: Context<Visit>, school_id: string, power?: Power) {
@@ -179,14 +180,24 @@ export function education(platform: Platform) {
       if (parent.id === student.id) {
         refuse(c, 400, '学生不能是自己的家长。', 'A student cannot be their own parent.');
       }
-      const link = { student, parent, school_id };
-      return c.json(shown(linkParent(platform, c.var.person, link, relation)));
+      const family = { student, parent };
+      // A list names no relation, and may be older than what was decided since.
+      if (!relation && hasEnded(platform, family)) {
+        refuse(
+          c,
+          409,
+          '这位家长谢绝过，或者关联已经解除。要再次邀请，请用“家长关联”。',
+          'This parent has declined or is no longer linked. To ask again, use "Parent binding".',
+        );
+      }
+      return c.json(shown(askParent(platform, c.var.person, { ...family, school_id }, relation)));
     })
     .delete('/education/students/:student/parent/:parent', (c) => {
       const { student, school_id } = studentIn(c);
       const match = { student_user_id: student.id, parent_user_id: c.req.param('parent') };
       const binding = parentBindings.find(match) ?? notFound(c);
       parentBindings.change(binding.id, { status: 'revoked' });
+      invitations.deleteAll({ parent_binding_id: binding.id });
       const told = { owner: binding.parent_user_id, from_user_id: student.id, category: 'child' };
       notices.deleteAll(told);
       note(c, 'parent.revoke', school_id, student);

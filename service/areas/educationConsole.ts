@@ -19,9 +19,9 @@ import type { Platform } from '../platform.ts';
 import { type Person, PERSON_FACTS, type SensitiveWord, type TimeRule } from '../records.ts';
 import { delegationsOf, hasPower, type Power, POWERS } from '../school/delegations.ts';
 import { SCHOOL_ZONE, untilIn } from '../school/hours.ts';
+import { askListedParent } from '../school/invitations.ts';
 import { log } from '../school/logs.ts';
 import { endPlace, takePlace } from '../school/members.ts';
-import { linkParent } from '../school/parents.ts';
 import { maySchool, requireRight } from '../school/rights.ts';
 import { isPattern, screen } from '../school/safety.ts';
 import { importStudents, readStudents, type StudentRow } from '../school/studentImport.ts';
@@ -190,14 +190,14 @@ export function educationConsole(platform: Platform) {
     if (!rows?.length) refuse(c, 400, '名单里还没有学生。', 'There are no students in the list.');
     return rows;
   };
-  /** The parents that a list names, once their children belong to the school. */
-  const linkParents = (c: Context<Visit>, rows: StudentRow[]) =>
-    store.togetherInParts(rows, ({ email = '', parent_email = '', into }) => {
-      const [student, parent] = [email, parent_email].map((text) => personByEmail(platform, text));
-      if (!student || !parent || !into || student.id === parent.id) return;
+  /** Asks the parents that a list names, where their children belong to the school already. */
+  const askParents = (c: Context<Visit>, rows: StudentRow[]) =>
+    store.togetherInParts(rows, ({ email = '', parent_email, into }) => {
+      const student = personByEmail(platform, email);
+      if (!student || !into) return;
       const { school_id } = into;
       if (memberships.find({ user_id: student.id, school_id, status: 'active' }))
-        linkParent(platform, c.var.person, { student, parent, school_id });
+        askListedParent(platform, c.var.person, student, school_id, parent_email);
     });
   /** What a list would do, or has done. Who has an account already is only brought into the school. */
   const importAnswer = (c: Context, rows: StudentRow[], isDone: boolean) => {
@@ -400,7 +400,7 @@ export function educationConsole(platform: Platform) {
       .post('/accounts/import/commit', async (c) => {
         const rows = await importRows(c);
         await importStudents(platform, c, rows);
-        await linkParents(c, rows);
+        await askParents(c, rows);
         return c.json(importAnswer(c, rows, true));
       })
       .get('/schools/:school/pending-users', (c) => {

@@ -16,8 +16,9 @@ export function invitations(platform: Platform) {
   return new Hono<Visit>()
     .use(active)
     .post('/:id/accept', (c) => {
-      accept(platform, c.var.person, own(c));
-      return c.json(true);
+      const invitation = own(c);
+      accept(platform, c.var.person, invitation);
+      return c.json({ role: invitation.role });
     })
     .post('/:id/decline', (c) => {
       decline(platform, c.var.person, own(c));

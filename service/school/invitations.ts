@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { now, textOf } from '../base/http.ts';
-import { maskedContact, nameOf } from '../people/accounts.ts';
+import { maskedContact, nameOf, personByEmail } from '../people/accounts.ts';
 import { isStaff, placesOf } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import type { Classroom, ClassroomRole, Invitation, Membership, Person } from '../records.ts';
@@ -9,6 +9,7 @@ import { logClassroom } from './classroomLogs.ts';
 import { changeMember, roleIn } from './classrooms.ts';
 import { log } from './logs.ts';
 import { type Place, takePlace } from './members.ts';
+import { bindParent, type Family, hasEnded, nameParent } from './parents.ts';
 import { maySchool } from './rights.ts';
 
 type Offer = Pick<Invitation, 'user_id' | 'role'> & Partial<Invitation>;
@@ -53,13 +54,14 @@ export function admit(
   {
     status = 'active',
     profile,
-  }: { status?: Membership['status']; profile?: Invitation['profile'] } = {},
+    parent_email,
+  }: { status?: Membership['status'] } & Pick<Invitation, 'profile' | 'parent_email'> = {},
 ) {
   const { school_id, class_id, user_id, role } = place;
   const held = platform.memberships.find({ school_id, class_id, user_id });
   if (held?.role !== role && mustAgree(platform, actor, place)) {
     log(platform, actor, 'member.invite', { school_id, class_id, subject: { id: user_id } });
-    invite(platform, actor, { school_id, class_id, user_id, role, profile });
+    invite(platform, actor, { school_id, class_id, user_id, role, profile, parent_email });
     return;
   }
   platform.store.together(() => {
@@ -103,10 +105,42 @@ export function seat(
   return true;
 }
 
+/** Asks somebody whether they are the parent of a student. */
+export function askParent(
+  platform: Platform,
+  actor: Person,
+  { school_id, ...family }: Family & { school_id: string },
+  relation?: unknown,
+) {
+  return platform.store.together(() => {
+    const { binding, isAsked } = nameParent(platform, family, relation);
+    if (isAsked) {
+      log(platform, actor, 'parent.invite', { school_id, subject: { id: family.student.id } });
+      const offer = { user_id: family.parent.id, role: 'parent', parent_binding_id: binding.id };
+      invite(platform, actor, offer);
+    }
+    return binding;
+  });
+}
+
+/** The same for the parent whom a list names, if there is one. */
+export function askListedParent(
+  platform: Platform,
+  actor: Person,
+  student: Person,
+  school_id: string,
+  email = '',
+) {
+  const parent = personByEmail(platform, email);
+  if (parent && parent.id !== student.id && !hasEnded(platform, { student, parent }))
+    askParent(platform, actor, { student, parent, school_id });
+}
+
 /** Asks somebody whether they want a place; who has no account yet is asked as soon as they have one. */
 export function invite({ invitations, notices, store }: Platform, actor: Person, offer: Offer) {
   const { school_id = null, class_id = null, classroom_id = null, user_id, email = '' } = offer;
-  const place = { school_id, class_id, classroom_id, user_id, email };
+  const { parent_binding_id = null } = offer;
+  const place = { school_id, class_id, classroom_id, user_id, email, parent_binding_id };
   return store.together(() => {
     const known = invitations.find(place);
     if (known) invitations.delete(known.id);
@@ -172,7 +206,7 @@ export function moveInvited({ classroomMembers, invitations }: Platform) {
 
 /** Takes the place that was offered. */
 export function accept(platform: Platform, person: Person, invitation: Invitation) {
-  const { classrooms, invitations, memberships, store } = platform;
+  const { classrooms, invitations, memberships, parentBindings, people, store } = platform;
   const { id, school_id, class_id, classroom_id, role, profile } = invitation;
   const user_id = person.id;
   store.together(() => {
@@ -182,20 +216,25 @@ export function accept(platform: Platform, person: Person, invitation: Invitatio
       changeMember(platform, room, user_id, { role: role as ClassroomRole, status: 'active' });
       logClassroom(platform, person, room.id, 'member.join', person);
     }
+    const binding = parentBindings.get(invitation.parent_binding_id ?? '');
+    if (binding) bindParent(platform, binding);
     if (!school_id) return;
     takePlace(platform, person, { school_id, class_id, user_id, role });
     if (profile) keepProfile(platform, { ...profile, user_id, school_id });
     // Who is in a class is in its school.
     const general = memberships.find({ school_id, class_id: null, user_id });
     invitations.deleteAll({ school_id, class_id: null, user_id, role: general?.role });
+    const inviter = people.get(invitation.from_user_id);
+    if (inviter) askListedParent(platform, inviter, person, school_id, invitation.parent_email);
   });
 }
 
 /** What they have stays as it is. */
 export function decline(platform: Platform, person: Person, invitation: Invitation) {
-  const { id, school_id, class_id, classroom_id } = invitation;
+  const { id, school_id, class_id, classroom_id, parent_binding_id } = invitation;
   platform.store.together(() => {
     platform.invitations.delete(id);
+    if (parent_binding_id) platform.parentBindings.change(parent_binding_id, { status: 'revoked' });
     if (classroom_id) logClassroom(platform, person, classroom_id, 'member.decline', person);
     if (school_id)
       log(platform, person, 'member.decline', { school_id, class_id, subject: person });
@@ -219,6 +258,19 @@ export function wordsOf(platform: Platform, invitation: Invitation, isChinese: b
   const name = [school, schoolClasses.get(class_id ?? '')?.name].filter(Boolean).join(' ');
   const place = classrooms.get(classroom_id ?? '')?.name ?? name;
   const inviter = nameOf(platform, from_user_id, isChinese);
+  const binding = platform.parentBindings.get(invitation.parent_binding_id ?? '');
+  if (binding) {
+    const child = nameOf(platform, binding.student_user_id, isChinese);
+    return isChinese
+      ? {
+          title: `${inviter}邀请你关联孩子：${child}`,
+          text: '同意以后，你能查看孩子的学习情况。如果不是你的孩子，就不要同意。',
+        }
+      : {
+          title: `${inviter} invites you to follow your child ${child}`,
+          text: 'If you agree, you see how your child is learning. Decline if this is not your child.',
+        };
+  }
   if (isChinese) {
     return {
       title: `${inviter}邀请你加入“${place}”`,

@@ -62,7 +62,7 @@ function reasonsFor(platform: Platform, person: Person, action: string, scope: S
   const reasons: Reason[] = [];
   if (action.startsWith('student.') && student_id) {
     reasons.push({ key: 'student_self', holds: student_id === id });
-    const binding = { parent_user_id: id, student_user_id: student_id, status: 'active' };
+    const binding = { parent_user_id: id, student_user_id: student_id, status: 'active' } as const;
     if (action === 'student.report.view' && platform.parentBindings.find(binding)) {
       reasons.push({ key: 'parent_binding', holds: true });
     }

@@ -185,6 +185,7 @@ export async function importStudents(platform: Platform, c: Context<Visit>, rows
     const role = 'student';
     const { student_no, group, note } = row;
     const profile = { student_no, group, note };
+    const parent_email = cleanEmail(row.parent_email);
     // Since the list was read, people may have come and gone.
     const person = read ? people.get(read.id) : people.find({ email });
     if (person) {
@@ -193,7 +194,7 @@ export async function importStudents(platform: Platform, c: Context<Visit>, rows
       const held = memberships.find(place);
       if (held?.status === 'active')
         keepProfile(platform, { ...profile, user_id: person.id, school_id });
-      else admit(platform, actor, { ...place, role }, { profile });
+      else admit(platform, actor, { ...place, role }, { profile, parent_email });
     } else if (!read) {
       const isFree = phone && !people.find({ phone });
       openSchoolAccount(platform, actor, {

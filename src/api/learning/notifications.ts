@@ -9,7 +9,7 @@ export interface TeachingNotification {
   content?: string;
   /** A path of the client. */
   action_url?: string;
-  /** It asks whether the person wants a place in a school, a class or a classroom. */
+  /** It asks whether the person wants a place in a school, a class or a classroom, or is a student's parent. */
   invitation_id?: string;
   is_read: boolean;
   /** Unix seconds. */
@@ -30,9 +30,9 @@ export const markAllTarnisNotificationsRead = () =>
 export const deleteTarnisNotification = (notificationId: string) =>
   learning.remove(path`/learning/notifications/${notificationId}`);
 
-/** Until then the place is only offered. */
+/** Until then the place is only offered. Answers what the person is now, such as a "parent". */
 export const acceptInvitation = (invitationId: string) =>
-  learning.postOnce(path`/learning/invitations/${invitationId}/accept`);
+  learning.postOnce<{ role: string }>(path`/learning/invitations/${invitationId}/accept`);
 
 export const declineInvitation = (invitationId: string) =>
   learning.postOnce(path`/learning/invitations/${invitationId}/decline`);
