@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { Json } from './base/http.ts';
 import {
   mayManage,
@@ -37,6 +37,28 @@ test('a linked classroom has the pupils and staff of its class, and whoever was 
   platform.classrooms.change(room.id, { archived: true });
   expect(teachesStudent(platform, person('teacher'), 'student')).toBe(false);
   platform.classrooms.change(room.id, { archived: false });
+});
+
+test('an archived classroom tells nothing of what its students have done since', async () => {
+  const teacher = as(await signIn('teacher'));
+  const path = `/learning/classrooms/${room.id}`;
+  const rowOf = async () =>
+    (await teacher.read<{ students: Json[] }>('GET', `${path}/students`)).students.find(
+      ({ user_id }) => user_id === 'student',
+    );
+  await teacher.read('PATCH', path, { archived: true });
+  const before = await rowOf();
+  const { archived_at = 0 } = platform.classrooms.get(room.id)!;
+  const [mistake] = platform.mistakes.all({ owner: 'student' });
+  const later = { created_at: archived_at + 1, data: { knowledge_points: ['Later'] } };
+  for (let number = 0; number < 50; number++)
+    platform.mistakes.put({ ...mistake, ...later, id: `later-${number}` });
+  platform.people.change('student', { last_active_at: archived_at + 1 });
+  vi.useFakeTimers({ toFake: ['Date'], now: (archived_at + 60) * 1000 });
+  expect(await rowOf()).toEqual(before);
+  vi.useRealTimers();
+  await teacher.read('PATCH', path, { archived: false });
+  expect(before).toMatchObject({ weak_points: [{}, {}, {}] });
 });
 
 test('everybody lists their own classrooms, and only who manages one reads its code', async () => {

@@ -154,6 +154,7 @@ export interface Classroom {
   school_id: string | null;
   school_class_id: string | null;
   archived: boolean;
+  archived_at?: number;
   created_at: number;
 }
 
@@ -643,6 +644,10 @@ export interface Invitation {
   role: string;
   /** What the school will keep of them. */
   profile?: Json;
+  /** Who is asked next, once a student has agreed. */
+  parent_email?: string;
+  /** It asks whether they are the parent whom this link names. */
+  parent_binding_id?: string | null;
   from_user_id: string;
   created_at: number;
 }
@@ -748,7 +753,7 @@ export interface ParentBinding {
   parent_user_id: string;
   student_user_id: string;
   relation: string;
-  status: string;
+  status: 'pending' | 'active' | 'revoked';
   created_at: number;
 }
 
@@ -990,7 +995,12 @@ export function openCollections(store: Store) {
     }),
     invitations: store.collection<Invitation>('invitations', {
       whose: ['user_id'],
-      goesWith: { school_id: 'schools', class_id: 'schoolClasses', classroom_id: 'classrooms' },
+      goesWith: {
+        school_id: 'schools',
+        class_id: 'schoolClasses',
+        classroom_id: 'classrooms',
+        parent_binding_id: 'parentBindings',
+      },
       letsGoOf: { from_user_id: 'people' },
       indexes: [['email']],
     }),

@@ -207,7 +207,8 @@ export function classrooms(platform: Platform) {
         ...(description !== undefined && {
           description: requireShort(c, 'text', description, room.description).trim(),
         }),
-        ...(typeof archived === 'boolean' && { archived }),
+        ...(typeof archived === 'boolean' &&
+          archived !== room.archived && { archived, archived_at: now() }),
       });
       if (title !== room.name)
         logClassroom(platform, c.var.person, room.id, 'classroom.rename', title);

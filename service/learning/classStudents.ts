@@ -1,8 +1,8 @@
-import { textOf } from '../base/http.ts';
+import { now, textOf } from '../base/http.ts';
 import { maskPhone } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { Classroom } from '../records.ts';
-import { groupOf, type Participant, studentsOf } from '../school/classrooms.ts';
+import { endOf, groupOf, type Participant, studentsOf } from '../school/classrooms.ts';
 import { dashboardOf, figuresOf, workOf } from '../school/classwork.ts';
 import { reportOf } from './report.ts';
 
@@ -30,6 +30,7 @@ export function studentsIn(platform: Platform, room: Classroom) {
 
 function rowOf(platform: Platform, room: Classroom, student: Participant, lastWork = 0) {
   const { user_id } = student;
+  const until = Math.min(now(), endOf(room));
   const group = groupOf(platform, room, student);
   const { parentBindings, people, schoolProfiles } = platform;
   const { name = '', email = '', phone = '', last_active_at = 0 } = people.get(user_id) ?? {};
@@ -44,8 +45,8 @@ function rowOf(platform: Platform, room: Classroom, student: Participant, lastWo
     group: group === 'Ungrouped' ? '' : group,
     student_no: textOf(profile?.student_no),
     parent_email: (binding && people.get(binding.parent_user_id)?.email) ?? '',
-    last_activity_at: Math.max(lastWork, last_active_at),
-    weak_points: reportOf(platform, user_id, 90).top_knowledge_points.slice(0, 3),
+    last_activity_at: Math.max(lastWork, room.archived ? 0 : last_active_at),
+    weak_points: reportOf(platform, user_id, 90, until).top_knowledge_points.slice(0, 3),
   };
 }
 

@@ -5,10 +5,11 @@ import { isDue } from './spacing.ts';
 const TOP_POINTS = 10;
 
 /** What somebody has worked on in the last days. Notebooks and due reviews count as they stand now. */
-export function reportOf(platform: Platform, personId: string, days: number) {
+export function reportOf(platform: Platform, personId: string, days: number, until = now()) {
   const { examAttempts, mistakes, notebooks, quizzes, submissions } = platform;
-  const since = now() - days * 86_400;
-  const isRecent = ({ created_at }: { created_at: number }) => created_at >= since;
+  const since = until - days * 86_400;
+  const isRecent = ({ created_at }: { created_at: number }) =>
+    created_at >= since && created_at <= until;
   const all = mistakes.all({ owner: personId });
   const recent = all.filter(isRecent);
   const graded = [

@@ -72,8 +72,18 @@ export function joinByCode(platform: Platform, { id: user_id }: Person, room: Cl
   changeMember(platform, room, user_id, { role, status: 'active' });
 }
 
-export const roleIn = (platform: Platform, { id }: Person, classroom: Classroom) =>
-  participantsOf(platform, classroom).find(({ user_id }) => user_id === id)?.role ?? null;
+/** What `participantsOf` says of one person. Lists of classrooms ask it of each. */
+export function roleIn(
+  { classroomMembers, memberships }: Platform,
+  { id: user_id }: Person,
+  { id: classroom_id, owner_id, school_class_id: class_id }: Classroom,
+): ClassroomRole | null {
+  if (owner_id === user_id) return 'owner';
+  const member = classroomMembers.find({ classroom_id, user_id });
+  if (member?.status === 'removed') return null;
+  const place = class_id && memberships.find({ class_id, user_id, status: 'active' });
+  return member?.role ?? ((place && ROLES[place.role]) || null);
+}
 
 /** What somebody is in a classroom, or why they may enter it without a part in it. */
 export function standingIn(platform: Platform, person: Person, room: Classroom): string {
@@ -183,6 +193,10 @@ export function passOnClassrooms(platform: Platform, owner_id: string) {
 
 export const studentsOf = (platform: Platform, classroom: Classroom) =>
   participantsOf(platform, classroom).filter(({ role }) => role === 'student');
+
+/** What its people do after a classroom was archived is nothing that it tells. */
+export const endOf = ({ archived, archived_at = 0 }: Classroom) =>
+  archived ? archived_at : Infinity;
 
 /** Whether somebody teaches there now: who was in a classroom years ago is their student no more. */
 export const teachesIn = (platform: Platform, teacher: Person, room: Classroom) =>

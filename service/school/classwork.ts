@@ -12,7 +12,7 @@ import type {
   Person,
 } from '../records.ts';
 import { logClassroom } from './classroomLogs.ts';
-import { studentsOf } from './classrooms.ts';
+import { endOf, studentsOf } from './classrooms.ts';
 
 type Progress = 'in_progress' | 'submitted' | 'done';
 
@@ -90,7 +90,7 @@ export function workOf(platform: Platform, room: Classroom) {
       const rate = share(done.length, done.length + open.length);
       return { task, progress, targets, done, open, rate };
     });
-  return { students, tasks };
+  return { students, tasks, until: endOf(room) };
 }
 export type Work = ReturnType<typeof workOf>;
 

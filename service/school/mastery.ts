@@ -34,7 +34,7 @@ interface Evidence {
 }
 
 /** What the students of a classroom have shown: in assignments, exams and reviews of their mistakes. */
-export function evidenceIn(platform: Platform, { students, tasks }: Work): Evidence[] {
+export function evidenceIn(platform: Platform, { students, tasks, until }: Work): Evidence[] {
   const { assignments, assignmentSubmissions, exams, reviewRecords } = platform;
   const known = new Set(students);
   const fromWork = tasks.flatMap(({ task }): Evidence[] => {
@@ -71,6 +71,7 @@ export function evidenceIn(platform: Platform, { students, tasks }: Work): Evide
   const fromReviews = students.flatMap((owner) =>
     reviewRecords
       .all({ owner })
+      .filter(({ created_at }) => created_at <= until)
       .map(({ knowledge_point: point, is_right, created_at: at, id }) => ({
         user_id: owner,
         point,
