@@ -9,13 +9,17 @@ interface TypedAnswer {
   text: string;
   /** What was handed in when it was begun: the words that its person has seen. */
   over: string;
+  /** The classroom and its task, for the day when they are out of the person's reach. */
+  room: string;
+  title: string;
 }
 const typed = new SvelteMap<string, TypedAnswer>();
 onSessionEnd(() => typed.clear());
 
 /** Homework takes more than one evening: unlike other drafts it stays when the browser is closed. */
 const store = () => storeOf(get(user)?.id);
-const nameOf = (assignmentId: string) => `homework-${assignmentId}`;
+const PREFIX = 'homework-';
+const nameOf = (assignmentId: string) => PREFIX + assignmentId;
 
 /** What somebody has written for an assignment and not handed in yet. */
 export const typedAnswers = {
@@ -26,6 +30,13 @@ export const typedAnswers = {
     typed.set(assignmentId, answer);
     store().write(nameOf(assignmentId), JSON.stringify(answer));
   },
+  /** All of one classroom. */
+  of: (room: string) =>
+    store()
+      .names()
+      .filter((name) => name.startsWith(PREFIX))
+      .flatMap((name) => (parseJson(store().read(name), null) as TypedAnswer | null) ?? [])
+      .filter((answer) => answer.room === room && answer.text.trim()),
   delete(assignmentId: string) {
     store().remove(nameOf(assignmentId));
     typed.delete(assignmentId);

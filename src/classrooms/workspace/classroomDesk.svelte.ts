@@ -1,3 +1,4 @@
+import { isGone } from '#api/failure.ts';
 import {
   getClassroom,
   type ClassroomMember,
@@ -6,7 +7,12 @@ import {
 import type { Assignment, ClassroomTask } from '#api/learning/classroomTasks.ts';
 import { Answer } from '#base/answer.svelte.ts';
 import { latest } from '#base/latest.ts';
+import { textKey } from '#base/textKey.ts';
 import { PageActions } from '#components/common/pageActions.svelte.ts';
+
+const OUT = textKey(
+  'You are no longer in this classroom, or it was deleted. Copy what you still need from here.',
+);
 
 /** One classroom as its page shows it; every tab reads it here, and asks it to read itself again. */
 export class ClassroomDesk {
@@ -18,6 +24,8 @@ export class ClassroomDesk {
   workspaceRevision = $state(0);
   /** A task that another tab wants to see. */
   focusTask = $state.raw<ClassroomTask>();
+  /** The classroom was deleted, or the person has been taken out of it, while its page was open. */
+  isOut = $state(false);
 
   readonly #readAgain = latest(getClassroom);
 
@@ -39,9 +47,13 @@ export class ClassroomDesk {
   /** What others have changed meanwhile. Whoever is out of the whole classroom keeps what they have typed before them. */
   renew = async () => {
     const revision = this.workspaceRevision;
-    const workspace = await this.#readAgain(this.id).catch(() => undefined);
+    const workspace = await this.#readAgain(this.id).catch((failure) => {
+      this.isOut = isGone(failure);
+      if (this.isOut) this.actions.fail(OUT);
+    });
     // After what was done here meanwhile, it is read again anyway.
     if (!workspace || this.answer.loading || revision !== this.workspaceRevision) return;
+    this.isOut = false;
     this.answer.value = workspace;
     this.workspaceRevision += 1;
   };
