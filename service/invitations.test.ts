@@ -122,6 +122,26 @@ test('the parent whom a list names is asked once the pupil has agreed, and sees 
   expect([answer, await children()]).toMatchObject([{ role: 'parent' }, { count: 1 }]);
 });
 
+test('a colleague has no parents by whom others read how they learn', async () => {
+  const taught = {
+    ...place,
+    class_id: 'hewan-7-1',
+    user_id: 'colleague',
+    role: 'assistant_teacher',
+  };
+  platform.memberships.put({ ...taught, id: 'colleague-class' });
+  const invite = async (who: string) =>
+    (
+      await (
+        await as(who)
+      ).send('POST', '/learning/education/students/colleague/parent/invite', {
+        parent_email: 'parent@tarnis.local',
+        relation: 'other',
+      })
+    ).status;
+  expect([await invite('lead'), await invite('head')]).toEqual([404, 404]);
+});
+
 test('nobody from elsewhere, and no pupil, is made a homeroom teacher', async () => {
   const form = { name: '七年级（1）班', homeroom_teacher_id: 'student' };
   const appoint = async () => (await (await as('head')).send('PATCH', CLASS, form)).status;

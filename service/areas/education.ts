@@ -13,7 +13,7 @@ import { hashPassword } from '../base/passwords.ts';
 import { endAllAccess, endOtherSessions } from '../base/sessions.ts';
 import { isLastAdministrator } from '../leaving.ts';
 import { personByEmail, requireEmail, requireFreeLogin } from '../people/accounts.ts';
-import { placesOf } from '../people/places.ts';
+import { isStaff, placesOf } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import type { ParentBinding, Person } from '../records.ts';
 import { mayRunAccount, newPassword, openSchoolAccount } from '../school/accounts.ts';
@@ -47,12 +47,13 @@ export function education(platform: Platform) {
   const note = (c: Context<Visit>, action: SchoolAction, school_id: string, { id }: Person) =>
     log(platform, c.var.person, action, { school_id, subject: { id } });
 
-  /** A student of a class that the caller runs, with the school that makes it so. */
+  /** A student of a class that the caller runs, with the school that makes it so. Colleagues there are none. */
   function studentIn(c: Context<Visit>) {
     const student = people.get(c.req.param('student') ?? '') ?? notFound(c);
     const places = placesOf(platform, student.id);
-    const run = places.find((place) =>
-      maySchool(platform, c.var.person, 'class.member.manage', place),
+    const run = places.find(
+      (place) =>
+        !isStaff(place.role) && maySchool(platform, c.var.person, 'class.member.manage', place),
     );
     if (!run && c.var.person.role !== 'admin') notFound(c);
     return { student, school_id: run?.school_id ?? '' };
