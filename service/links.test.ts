@@ -116,7 +116,7 @@ test.each([
   [
     'admin',
     '/people/student',
-    'chatContents chats examAttempts folders knowledgeBases mistakes models moments notebooks notices parentBindings people projects resources sessions sharedChats submissions variants',
+    'chatContents chats examAttempts folders invitations knowledgeBases mistakes models moments notebooks notices parentBindings people projects resources sessions sharedChats submissions variants',
     'knowledgeBases models moments',
   ],
 ])('%s deletes %s: %s goes too, %s lets go', async (who, address, goes, letsGo) => {

@@ -13,6 +13,7 @@ import type {
   SchoolProfile,
   SensitiveWord,
 } from '../records.ts';
+import { invite } from '../school/invitations.ts';
 import { world } from './world.ts';
 
 type Member = Omit<Membership, 'school_id' | 'class_id'>;
@@ -74,7 +75,7 @@ export function seedSchools(platform: Platform) {
     relation,
     status,
     created_at,
-  } of parent_bindings)
+  } of parent_bindings) {
     parentBindings.put({
       id: binding_id,
       parent_user_id,
@@ -83,6 +84,9 @@ export function seedSchools(platform: Platform) {
       status,
       created_at,
     });
+    const offer = { user_id: parent_user_id, role: 'parent', parent_binding_id: binding_id };
+    if (status === 'pending') invite(platform, people.get('principal')!, offer);
+  }
 }
 
 /** What the schools' words have found among the questions of their students. */
