@@ -161,45 +161,91 @@ test('who has worked in a class and leaves Tarnis is found nowhere by name, addr
   );
 });
 
-test('what is still on its way when somebody leaves goes after them', async () => {
-  const { account, session_ticket } = await service
-    .as('')
-    .read<{ session_ticket: string; account: { id: string } }>('POST', '/tarnis/control/newcomer');
-  const headers = { Authorization: `Bearer ${session_ticket}`, 'Idempotency-Key': 'late' };
-  const body = new TransformStream<Uint8Array, Uint8Array>();
-  const written = body.writable.getWriter();
-  const isHere = vi.spyOn(platform.sessions, 'get');
-  const path = `${service.address}${API}/conversations/new`;
-  const slow = { method: 'POST', headers, body: body.readable, duplex: 'half' } as RequestInit;
-  const answer = fetch(path, slow);
-  await written.write(Buffer.from('{"chat":'));
-  await vi.waitFor(() => expect(isHere).toHaveBeenCalled());
+test.each([
+  ['/conversations/new', '{"chat":', '{"title":"还没写完"}}'],
+  [
+    '/identity/profile',
+    '{"profile_image_url":"data:image/png;base64,',
+    `${Buffer.from('还没写完').toString('base64')}"}`,
+  ],
+])(
+  'what is still on its way to %s when somebody leaves goes after them',
+  async (to, begun, rest) => {
+    const { account, session_ticket } = await service
+      .as('')
+      .read<{ session_ticket: string; account: { id: string } }>(
+        'POST',
+        '/tarnis/control/newcomer',
+      );
+    const headers = { Authorization: `Bearer ${session_ticket}`, 'Idempotency-Key': 'late' };
+    const body = new TransformStream<Uint8Array, Uint8Array>();
+    const written = body.writable.getWriter();
+    const isHere = vi.spyOn(platform.sessions, 'get');
+    const path = service.address + API + to;
+    const slow = { method: 'POST', headers, body: body.readable, duplex: 'half' } as RequestInit;
+    const answer = fetch(path, slow);
+    await written.write(Buffer.from(begun));
+    await vi.waitFor(() => expect(isHere).toHaveBeenCalled());
 
-  await service.as(session_ticket).read('POST', '/people/me/deletion', { confirmation: 'DELETE' });
-  await written.write(Buffer.from('{"title":"还没写完"}}'));
-  await written.close();
-  await (await answer).text();
-  const left = everything();
-  expect([account.id, '还没写完'].filter((trace) => left.includes(trace))).toEqual([]);
-});
+    await service
+      .as(session_ticket)
+      .read('POST', '/people/me/deletion', { confirmation: 'DELETE' });
+    // Some have nobody left to change.
+    vi.spyOn(console, 'error').mockImplementationOnce(() => {});
+    await written.write(Buffer.from(rest));
+    await written.close();
+    await (await answer).text();
+    const left = everything();
+    expect([account.id, '还没写完'].filter((trace) => left.includes(trace))).toEqual([]);
+  },
+);
 
 test('a classroom whose owner leaves goes to who can lead it, and else goes too', async () => {
   const owner = platform.people.put({ ...platform.people.get('parent')!, id: 'owner', email: '' });
   const room = { ...platform.classrooms.get('math-club')!, owner_id: owner.id, invite_code: '' };
-  for (const id of ['taught', 'of-school', 'alone']) platform.classrooms.put({ ...room, id });
+  for (const id of ['taught', 'of-school', 'learnt', 'alone'])
+    platform.classrooms.put({ ...room, id });
   platform.classrooms.change('of-school', { school_id: 'yunshan' });
+  const member = { status: 'active', created_at: 1 } as const;
   platform.classroomMembers.put({
+    ...member,
     id: 'second',
     classroom_id: 'taught',
     user_id: 'liu',
     role: 'teacher',
-    status: 'active',
-    created_at: 1,
+  });
+  platform.classroomMembers.put({
+    ...member,
+    id: 'pupil',
+    classroom_id: 'learnt',
+    user_id: 'student',
+    role: 'student',
   });
   const admin = service.as(await service.signIn('admin'));
   await admin.read('DELETE', `/people/${owner.id}`);
   const ownerOf = (id: string) => platform.classrooms.get(id)?.owner_id;
-  expect(['taught', 'of-school', 'alone'].map(ownerOf)).toEqual(['liu', 'principal', undefined]);
+  expect(['taught', 'of-school', 'learnt', 'alone'].map(ownerOf)).toEqual([
+    'liu',
+    'principal',
+    'admin',
+    undefined,
+  ]);
+});
+
+test('who has left a class gets none of its papers back when it is deleted', async () => {
+  const room = platform.classrooms.put({
+    ...platform.classrooms.get('yunshan-8-3')!,
+    id: 'handed-on',
+    school_class_id: null,
+    owner_id: 'liu',
+  });
+  const exam = { ...platform.exams.get('exam-linear')!, classroom_id: room.id };
+  platform.exams.put({ ...exam, id: 'by-former', owner: 'parent' });
+  platform.exams.put({ ...exam, id: 'by-principal', owner: 'principal' });
+  const liu = service.as(await service.signIn('liu'));
+  await liu.read('DELETE', `/learning/classrooms/${room.id}`);
+  const ownerOf = (id: string) => platform.exams.get(id)?.owner;
+  expect(['by-former', 'by-principal'].map(ownerOf)).toEqual(['liu', 'principal']);
 });
 
 test('the last administrator stays', async () => {

@@ -22,39 +22,42 @@ export function isLastAdministrator(platform: Platform, { id }: Person) {
  * depends on more than that.
  */
 export function removePerson(platform: Platform, person: Person) {
-  const { answers, chats, contents, exams, examAttempts, knowledgeBases } = platform;
+  platform.store.together(() => {
+    endOtherSessions(platform, person.id);
+    removeWorks(platform, person.id);
+    forgetInLogs(platform, person);
+    forgetContacts(platform, person);
+    platform.people.delete(person.id);
+  });
+  platform.answers.stopAll(person.id);
+}
+
+function removeWorks(platform: Platform, owner: string) {
+  const { chats, contents, exams, examAttempts, knowledgeBases } = platform;
   const { models, moments, submissions } = platform;
-  const { id: owner } = person;
   /** What others may write in, too, is their work as well. */
   const isPrivate = ({ access_control: rule }: { access_control: Json | null }) =>
     rule !== null && ![recordOf(rule.write).user_ids ?? []].flat().some((id) => id !== owner);
-  platform.store.together(() => {
-    endOtherSessions(platform, owner);
-    for (const chat of chats.all({ owner })) removeChat(platform, chat);
-    for (const moment of moments.all({ owner })) removeMoment(platform, moment);
-    for (const base of knowledgeBases.all({ owner }).filter(isPrivate)) removeBase(platform, base);
-    models.delete(
-      models
-        .all({ owner })
-        .filter(isPrivate)
-        .map(({ id }) => id),
-    );
-    removeFiles(platform, owner);
-    passOnClassrooms(platform, owner);
-    // Homework that they had graded for students stays theirs.
-    for (const { id, user_id } of submissions.all({ owner }))
-      if (user_id && user_id !== owner) submissions.change(id, { owner: user_id, user_id: null });
-    // A paper that nobody else has sat and no class has is out of everybody's reach.
-    for (const { id, classroom_id } of exams.all({ owner })) {
-      const isSat = examAttempts.all({ exam_id: id }).some(({ user_id }) => user_id !== owner);
-      if (!classroom_id && !isSat) exams.delete(id);
-    }
-    forgetInLogs(platform, person);
-    forgetContacts(platform, person);
-    contents.delete(`picture:${owner}`);
-    platform.people.delete(owner);
-  });
-  answers.stopAll(owner);
+  for (const chat of chats.all({ owner })) removeChat(platform, chat);
+  for (const moment of moments.all({ owner })) removeMoment(platform, moment);
+  for (const base of knowledgeBases.all({ owner }).filter(isPrivate)) removeBase(platform, base);
+  models.delete(
+    models
+      .all({ owner })
+      .filter(isPrivate)
+      .map(({ id }) => id),
+  );
+  removeFiles(platform, owner);
+  passOnClassrooms(platform, owner);
+  // Homework that they had graded for students stays theirs.
+  for (const { id, user_id } of submissions.all({ owner }))
+    if (user_id && user_id !== owner) submissions.change(id, { owner: user_id, user_id: null });
+  // A paper that nobody else has sat and no class has is out of everybody's reach.
+  for (const { id, classroom_id } of exams.all({ owner })) {
+    const isSat = examAttempts.all({ exam_id: id }).some(({ user_id }) => user_id !== owner);
+    if (!classroom_id && !isSat) exams.delete(id);
+  }
+  contents.delete(`picture:${owner}`);
 }
 
 /** What was still on its way when somebody left, such as a paper that a model was reading, goes after them. */
@@ -65,7 +68,7 @@ export const forgetLate =
     const { person } = c.var;
     if (!person || platform.people.count({ id: person.id })) return;
     platform.store.together(() => {
-      removeFiles(platform, person.id);
+      removeWorks(platform, person.id);
       platform.store.relink('people', new Map([[person.id, null]]));
     });
   };

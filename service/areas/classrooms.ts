@@ -219,7 +219,7 @@ export function classrooms(platform: Platform) {
       return c.json(describedClassroom(platform, c.var.person, changed));
     })
     .delete('/:id', (c) => {
-      removeClassroom(platform, managed(c).id);
+      removeClassroom(platform, managed(c));
       return c.json(true);
     })
     .post('/:id/leave', (c) => {

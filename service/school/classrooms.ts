@@ -162,21 +162,33 @@ export function forgetWay({ notices }: Platform, id: string, whose: Partial<Noti
 }
 
 /** Removes a classroom. Exams that its students have sat stay theirs to read. */
-export function removeClassroom(platform: Platform, id: string) {
-  platform.store.together(() => {
-    forgetWay(platform, id);
-    platform.classrooms.delete(id);
+export function removeClassroom(platform: Platform, room: Classroom) {
+  const { classrooms, exams, people, store } = platform;
+  store.together(() => {
+    forgetWay(platform, room.id);
+    // From now on each exam is its owner's alone: nobody who had left the class gets its papers back.
+    for (const exam of exams.all({ classroom_id: room.id })) {
+      const owner = people.get(exam.owner);
+      if (!owner || !mayManage(platform, owner, room))
+        exams.change(exam.id, { owner: room.owner_id });
+    }
+    classrooms.delete(room.id);
   });
 }
 
-/** Who takes over a classroom from its owner: another teacher; in a school its principal, else an administrator. */
+/**
+ * Who takes over a classroom from its owner: another teacher; in a school its principal, else an administrator, who
+ * also takes what others have worked in.
+ */
 export function heirOf(platform: Platform, room: Classroom): string | undefined {
   const { memberships, people } = platform;
   const { owner_id, school_id } = room;
   const leads = { class_id: null, role: 'principal', status: 'active' } as const;
-  const teachers = participantsOf(platform, room).filter(({ role }) => role === 'teacher');
+  const others = participantsOf(platform, room).filter(({ role }) => role !== 'owner');
+  const teachers = others.filter(({ role }) => role === 'teacher');
   const heads = school_id ? memberships.all({ school_id, ...leads }) : [];
-  const administrators = school_id ? people.all({ role: 'admin' }).map(({ id }) => id) : [];
+  const isKept = !!school_id || others.length > 0;
+  const administrators = isKept ? people.all({ role: 'admin' }).map(({ id }) => id) : [];
   return [...[...teachers, ...heads].map(({ user_id }) => user_id), ...administrators].find(
     (id) => id !== owner_id && people.get(id)?.login_enabled,
   );
@@ -187,7 +199,7 @@ export function passOnClassrooms(platform: Platform, owner_id: string) {
   for (const room of platform.classrooms.all({ owner_id })) {
     const next = heirOf(platform, room);
     if (next) platform.classrooms.change(room.id, { owner_id: next });
-    else removeClassroom(platform, room.id);
+    else removeClassroom(platform, room);
   }
 }
 
