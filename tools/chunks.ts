@@ -166,7 +166,7 @@ export function chunks(): Plugin {
 
   /** What many pages show, or a small part of some, when it brings nothing else along. */
   function isCommon(id: string, graph: Graph) {
-    const isSmall = (part: string) => (graph.getModuleInfo(part)?.code?.length ?? 0) < 3000;
+    const isSmall = (part: string) => (graph.getModuleInfo(part)?.code?.length ?? 0) < 3600;
     return [...neededBy([id], graph)].every((part) => {
       const stage = stageOf(part, graph);
       if (stage) return isEarly(stage);
