@@ -1,4 +1,4 @@
-import { wait } from '#base/idle.ts';
+import { runWhenIdle, wait } from '#base/idle.ts';
 
 /**
  * One shared load for all callers. A failed load is forgotten, so that the next call tries again.
@@ -23,6 +23,14 @@ export function loadOnce<Loaded>(
   );
   return once;
 }
+
+/**
+ * Loads in a quiet moment what somebody may want next: they find it there, also offline. Gives what calls it off.
+ */
+export const loadWhenQuiet = (...loads: (() => Promise<unknown>)[]) =>
+  runWhenIdle(() => {
+    for (const load of loads) load().catch(() => {});
+  }, 4000);
 
 const RETRY_AFTER = 3000;
 
