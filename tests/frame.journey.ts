@@ -130,3 +130,19 @@ test('the open column shows what another device has done, once its window is loo
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await expect(column.getByText('串联和并联')).toBeVisible();
 });
+
+test('another window takes over theme and language, and keeps what is typed there', async ({
+  page,
+  context,
+}) => {
+  await page.request.post('/tarnis/control/sign-in', { data: { person: 'admin@tarnis.local' } });
+  await page.goto('/');
+  await chatOn(page).composer.fill('浮力和深度有关吗');
+  const other = await context.newPage();
+  await other.goto('/settings/general');
+  await other.getByLabel('主题').selectOption('dark');
+  await other.getByLabel('语言').selectOption('en-US');
+  await expect(page.locator('html.dark')).toHaveAttribute('lang', 'en-US');
+  await expect(page.getByRole('button', { name: 'Search' })).toBeVisible();
+  await expect(page.getByText('浮力和深度有关吗')).toBeVisible();
+});

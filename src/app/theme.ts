@@ -1,3 +1,4 @@
+import { on } from 'svelte/events';
 import { STORAGE_KEYS } from '#app/storageKeys.ts';
 import { theme, type ThemeChoice } from '#app/stores.ts';
 import { localStore } from '#base/browserStorage.ts';
@@ -19,4 +20,14 @@ export function chooseTheme(choice: ThemeChoice) {
   theme.set(choice);
   localStore.write(STORAGE_KEYS.theme, choice);
   applyThemeChoice(choice);
+}
+
+/** The choice of this device, also when it is made in another window. */
+export function followTheme(): () => void {
+  theme.set((localStore.read(STORAGE_KEYS.theme) as ThemeChoice | null) ?? 'system');
+  return on(window, 'storage', ({ key, newValue }) => {
+    if (key !== STORAGE_KEYS.theme || !newValue) return;
+    theme.set(newValue as ThemeChoice);
+    applyThemeChoice(newValue as ThemeChoice);
+  });
 }

@@ -80,6 +80,10 @@ async function startInBrowser() {
   chosen = Boolean(choice);
   const locale = normalizeLocale(choice || navigator.languages[0]);
   storeLocale(locale);
+  // Another window of this device has chosen. What is typed here stays: only the texts around it change.
+  addEventListener('storage', ({ key, newValue }) => {
+    if (key === STORAGE_KEYS.locale && newValue) void switchLocale(newValue).catch(() => {});
+  });
   await translator.change(locale);
   document.documentElement.lang = locale;
   return translator;

@@ -3,10 +3,8 @@ import SettingsIcon from '@lucide/svelte/icons/settings';
 import { get } from 'svelte/store';
 import { goto } from '$app/navigation';
 import { showSettingsPanel } from '#app/settingsPanel.ts';
-import { STORAGE_KEYS } from '#app/storageKeys.ts';
-import { mobile, showArchivedChats, theme, user } from '#app/stores.ts';
-import { applyThemeChoice } from '#app/theme.ts';
-import { localStore } from '#base/browserStorage.ts';
+import { mobile, showArchivedChats, user } from '#app/stores.ts';
+import { chooseTheme } from '#app/theme.ts';
 import { textKey } from '#base/textKey.ts';
 import type { IconComponent } from '#components/common/iconComponent.ts';
 import FolderArchiveIcon from '#components/common/icons/FolderArchiveIcon.svelte';
@@ -30,12 +28,8 @@ function ask(query: string) {
   return goto(query ? `/?q=${encodeURIComponent(query)}` : '/');
 }
 
-function toggleTheme() {
-  const choice = document.documentElement.classList.contains('dark') ? 'light' : 'dark';
-  theme.set(choice);
-  localStore.write(STORAGE_KEYS.theme, choice);
-  applyThemeChoice(choice);
-}
+const toggleTheme = () =>
+  chooseTheme(document.documentElement.classList.contains('dark') ? 'light' : 'dark');
 
 export function searchActions(): SearchShortcut[] {
   const isAdminAtDesk = get(user)?.role === 'admin' && !get(mobile);
