@@ -192,7 +192,7 @@ test('homework that is graded after its page was left is gone from the form', as
   await expect(field).toHaveValue('');
 });
 
-test('Back closes the settings before it leaves the page below, and asks once about what would be lost', async ({
+test('Back closes what lies over a page before it leaves it, and asks once about what would be lost', async ({
   page,
 }) => {
   await page.request.post('/tarnis/control/sign-in', { data: { person: 'student' } });
@@ -208,6 +208,16 @@ test('Back closes the settings before it leaves the page below, and asks once ab
   await question(page).getByRole('button', { name: '离开' }).click();
   await expect(settings).toBeHidden();
   await expect(question(page)).toBeHidden();
+
+  // So do a dialog of the page and a menu of the frame.
+  await page.getByRole('button', { name: '创建项目' }).first().click();
+  await expect(page.getByRole('dialog', { name: '创建项目' })).toBeVisible();
+  await page.goBack();
+  await expect(page.getByRole('dialog', { name: '创建项目' })).toBeHidden();
+  await page.getByRole('button', { name: '李子墨的账号' }).click();
+  await expect(page.getByRole('menuitem', { name: '退出登录' })).toBeVisible();
+  await page.goBack();
+  await expect(page.getByRole('menuitem', { name: '退出登录' })).toBeHidden();
   await expect(page).toHaveURL('/projects');
   await page.goBack();
   await expect(page).toHaveURL('/exam');

@@ -28,6 +28,12 @@ export function topmostLayer(): Element | null {
   return layerOf(overlay) > layerOf(modal) ? overlay : modal;
 }
 
+/** Closes what lies on top, as the key does. False when nobody has taken it. */
+export function pressEscape(): boolean {
+  const escape = { key: 'Escape', code: 'Escape', bubbles: true, cancelable: true };
+  return !document.dispatchEvent(new KeyboardEvent('keydown', escape));
+}
+
 const CHANGES_THAT_COUNT = ['class', 'style', 'aria-hidden', 'data-state', 'data-open'];
 
 /** Words that arrive change the page many times a second, and nothing lies over it among them. */

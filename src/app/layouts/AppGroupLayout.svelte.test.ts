@@ -5,6 +5,7 @@ import { render } from 'vitest-browser-svelte';
 import { beforeNavigate, goto } from '$app/navigation';
 import type { SessionUser } from '#api/session.ts';
 import AppGroupLayout from '#app/layouts/AppGroupLayout.svelte';
+import { stayHere } from '#app/stayHere.ts';
 import { showSidebar, temporaryChatEnabled, user } from '#app/stores.ts';
 import { chatQuestion } from '#conversations/chatQuestions.ts';
 
@@ -83,19 +84,17 @@ test.each([
   },
 );
 
-test('Back stays while it closes a dialog, and leaves with one that has not arrived yet', async () => {
+test('Back no longer waits for a dialog that is still loading, unless it has closed another', async () => {
   vi.mocked(beforeNavigate).mockClear();
   await enter('/', { id: 'u1', role: 'user' });
-  const goBack = () => {
-    const cancel = vi.fn();
-    const navigation = { type: 'popstate', cancel, complete: Promise.resolve() };
+  const goBack = (closes = false) => {
+    const navigation = { type: 'popstate', cancel() {}, complete: Promise.resolve() };
+    if (closes) stayHere(navigation);
     for (const [callback] of vi.mocked(beforeNavigate).mock.calls) callback(navigation as never);
-    return cancel;
   };
   chatQuestion.set({ about: 'delete', id: 'a', title: 'Buoyancy' });
-  window.addEventListener('tarnis:native-back', (event) => event.preventDefault(), { once: true });
-  expect(goBack()).toHaveBeenCalled();
+  goBack(true);
   expect(get(chatQuestion)).not.toBeNull();
-  expect(goBack()).not.toHaveBeenCalled();
+  goBack();
   expect(get(chatQuestion)).toBeNull();
 });

@@ -2,7 +2,7 @@ import { on } from 'svelte/events';
 import { goto } from '$app/navigation';
 import { toInAppPath } from '#app/inAppPath.ts';
 import { isNativeShell } from '#app/native/platform.ts';
-import { topmostLayer } from '#app/viewportOverlays.ts';
+import { pressEscape, topmostLayer } from '#app/viewportOverlays.ts';
 
 interface ShellPage extends Window {
   /** The shell sends its events only while somebody listens. */
@@ -29,8 +29,7 @@ function openUrl(event: Event) {
 function closeTopmost(event: Event) {
   if (!topmostLayer()) return;
   event.preventDefault();
-  const escape = { key: 'Escape', code: 'Escape', bubbles: true, cancelable: true };
-  document.dispatchEvent(new KeyboardEvent('keydown', escape));
+  pressEscape();
 }
 
 export function listenToShell(): () => void {

@@ -10,13 +10,18 @@ import {
   routeDirection,
 } from '#app/motion.ts';
 import { hasOpenModal } from '#app/overlayStack.ts';
+import { isPressedBack, stayHere } from '#app/stayHere.ts';
 import { resetKeyboardClasses } from '#app/viewportKeyboard.ts';
+import { pressEscape, topmostLayer } from '#app/viewportOverlays.ts';
 
 /** What happens around every change of page. Called while the root layout is created. */
 export function followNavigation() {
   if (typeof document !== 'undefined') markViewTransitionSupport();
 
-  beforeNavigate(({ from, to, shallow }) => {
+  beforeNavigate((navigation) => {
+    // The browser's Back closes what lies on top first, as the back button of the mobile shell does.
+    if (isPressedBack(navigation) && topmostLayer() && pressEscape()) return stayHere(navigation);
+    const { from, to, shallow } = navigation;
     void flushDeferredCommits();
     if (!to || shallow || to.url.pathname === from?.url.pathname) return;
     const focused = document.activeElement;

@@ -1,11 +1,12 @@
 import { afterNavigate, goto, type GotoOptions } from '$app/navigation';
+import { leadThroughHistory } from '#app/stayHere.ts';
 
 /** Older browsers count the pages of others too. */
 const hasPageBefore = () => ('navigation' in window ? navigation.canGoBack : history.length > 1);
 
 /** One page back, or to the fallback where this page was the first one of Tarnis in its tab. */
 export function goBack(fallback: string) {
-  if (hasPageBefore()) history.back();
+  if (hasPageBefore()) leadThroughHistory(-1);
   else void goto(fallback);
 }
 
@@ -19,7 +20,7 @@ export function wayBack(): (path: string, options?: GotoOptions) => void {
     opener = from && type !== 'popstate' ? from.url.pathname + from.url.search : '';
   });
   return (path, options) => {
-    if (path === opener) history.back();
+    if (path === opener) leadThroughHistory(-1);
     else void goto(path, { replace: true, ...options });
   };
 }

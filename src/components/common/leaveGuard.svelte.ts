@@ -1,7 +1,7 @@
 import { getContext, setContext, tick } from 'svelte';
 import { get } from 'svelte/store';
 import { beforeNavigate, goto } from '$app/navigation';
-import { staysHere } from '#app/stayHere.ts';
+import { leadThroughHistory, staysHere } from '#app/stayHere.ts';
 import { user } from '#app/stores.ts';
 import { wait } from '#base/idle.ts';
 import { keepDraft } from '#components/common/keepDraft.svelte.ts';
@@ -62,7 +62,7 @@ export class LeaveGuard {
 
   /** Back leads back: an entry of its own would bring the person to this page again. */
   #goBy(delta: number) {
-    history.go(delta);
+    leadThroughHistory(delta);
     return new Promise<void>((settle) => (this.#settle = settle));
   }
 
