@@ -1,3 +1,4 @@
+import { on } from 'svelte/events';
 import { writable, type Readable } from 'svelte/store';
 import visitorsEnglish from 'virtual:catalog/visitors/en-US';
 import visitorsChinese from 'virtual:catalog/visitors/zh-CN';
@@ -80,10 +81,6 @@ async function startInBrowser() {
   chosen = Boolean(choice);
   const locale = normalizeLocale(choice || navigator.languages[0]);
   storeLocale(locale);
-  // Another window of this device has chosen. What is typed here stays: only the texts around it change.
-  addEventListener('storage', ({ key, newValue }) => {
-    if (key === STORAGE_KEYS.locale && newValue) void switchLocale(newValue).catch(() => {});
-  });
   await translator.change(locale);
   document.documentElement.lang = locale;
   return translator;
@@ -110,6 +107,12 @@ export async function switchLocale(code: string) {
   await translator.change(locale);
   document.documentElement.lang = translator.language;
 }
+
+/** Goes along when another window of this device changes the language. */
+export const followLocale = (): (() => void) =>
+  on(window, 'storage', ({ key, newValue }) => {
+    if (key === STORAGE_KEYS.locale && newValue) void switchLocale(newValue).catch(() => {});
+  });
 
 export function storeLocale(code: string) {
   if (inBrowser && localStore.read(STORAGE_KEYS.locale) !== code)
