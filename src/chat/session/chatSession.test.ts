@@ -1,5 +1,6 @@
 import { get } from 'svelte/store';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Failure } from '#api/failure.ts';
 import { fakeStorage } from '#api/fakeService.ts';
 import type { SessionUser } from '#api/session.ts';
 import { flushDeferredCommits } from '#app/deferredCommits.ts';
@@ -488,6 +489,33 @@ test('a new chat whose reply was lost is still one chat', async () => {
   expect(service.chats.size).toBe(1);
   const [stored] = service.chats.values();
   expect(stored.messages!.map(({ content }) => content)).toEqual(['Once', '']);
+});
+
+test('of a question nothing fails when answers of the service are lost once', async () => {
+  const losing = () => vi.fn().mockRejectedValueOnce(new Failure('Offline'));
+  [service.onWritten, service.onReport] = [losing(), losing()];
+  const chat = await asked('First');
+  await write(chat, answersOf(chat)[0].id, 'chat:completion', { content: 'One', done: true });
+  service.onWritten = losing();
+  chat.submitPrompt('Second');
+  await settle();
+  expect(answersOf(chat).map(({ error }) => error)).toEqual([undefined, undefined]);
+  expect(service.asked).toHaveLength(2);
+  expect(service.chats.size).toBe(1);
+});
+
+test('a Stop that did not get through is sent again', async () => {
+  const chat = await asked();
+  const [taskId] = chat.taskIds;
+  service.tasks.set(chat.id, [taskId]);
+  const { stopTask } = service.jobs;
+  service.jobs.stopTask = () => Promise.reject(new Failure('Offline'));
+  await chat.stopResponse();
+  service.jobs.stopTask = stopTask;
+  chat.onOnline();
+  await settle();
+  expect(service.stopped).toEqual([taskId]);
+  expect(chat.running).toBe(false);
 });
 
 test('a question to a chat that was deleted elsewhere stays, and begins a new chat when sent anew', async () => {

@@ -250,6 +250,10 @@ export class LiveChat extends StoredChat {
     const before = this.history.messages;
     this.join(answered[0], chat);
     this.#followTasks(taskIds, { elsewhere: true });
+    // Stop may have been lost on its way.
+    for (const taskId of taskIds)
+      if (this.runs.endedTasks.has(taskId) && !this.taskIds.includes(taskId))
+        void stopTask(token, taskId).catch(() => {});
     for (const run of this.runs.all.filter(({ taskId }) => taskId)) {
       const answer = history.messages[run.answerId];
       const known = before[run.answerId]?.content ?? '';

@@ -54,8 +54,8 @@ export async function askModels(session: LiveChat, questionId: string, options: 
   session.follow();
 
   try {
-    if (!session.id) await session.save(() => session.write(question));
-    await session.save();
+    if (!session.id) await surely(() => session.save(() => session.write(question)));
+    await surely(() => session.save());
   } catch (failure) {
     const waiting = asked.filter(({ run }) => !run.end);
     // The answers say it.
@@ -71,6 +71,13 @@ export async function askModels(session: LiveChat, questionId: string, options: 
       warnAboutPictures(session, model, messages);
       return askModel(session, run, model, messages);
     }),
+  );
+}
+
+/** Only the answer may have been lost, and the service knows what it has done: it is asked once more. */
+async function surely<Answer>(ask: () => Promise<Answer>, isWanted = () => true): Promise<Answer> {
+  return ask().catch((failure) =>
+    asRecord(failure).status === 0 && isWanted() ? ask() : Promise.reject(failure),
   );
 }
 
@@ -176,12 +183,11 @@ async function submit(session: LiveChat, run: AnswerRun, asking: Asking, locatio
   const variables = buildPromptVariableMap(get(user)?.name, location);
   const leads = Boolean(run.leads);
   const request = completionRequest(asking, { variables, config: get(config), leads });
-  const ask = () => submitChatCompletion(readSessionToken(), request);
-  const reply = await ask().catch((failure) => {
-    // A task may have begun all the same. Asked again, the service names the same one.
-    const isLost = request.stream && !run.end && asRecord(failure).status === 0;
-    return isLost ? ask() : Promise.reject(failure);
-  });
+  // A task may have begun all the same. Asked again, the service names the same one.
+  const reply = await surely(
+    () => submitChatCompletion(readSessionToken(), request),
+    () => request.stream && !run.end,
+  );
 
   if (reply.task_id) {
     session.runs.setTask(run, reply.task_id);
@@ -200,7 +206,7 @@ export async function reportCompletion(session: LiveChat, answerId: string, filt
   const messages = branch.map(({ id, role, content, info, timestamp, usage, sources }) => {
     return { id, role, content, info, timestamp, usage, sources };
   });
-  const reply = await chatCompleted(readSessionToken(), {
+  const report = {
     model,
     messages,
     filter_ids: filterIds.length ? filterIds : undefined,
@@ -208,7 +214,8 @@ export async function reportCompletion(session: LiveChat, answerId: string, filt
     chat_id: session.id,
     session_id: get(socket)?.id ?? null,
     id: answerId,
-  });
+  };
+  const reply = await surely(() => chatCompleted(readSessionToken(), report));
 
   const sent = new Map(messages.map((message) => [message.id, message]));
   for (const { id, ...returned } of reply?.messages ?? []) {
