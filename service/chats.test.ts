@@ -95,7 +95,8 @@ test('a shared chat opens its files to everybody; whoever takes it over keeps th
   const question = { id: 'q', parentId: null, role: 'user', content: 'Why?' };
   const base = { type: 'collection', id: 'base', data: { file_ids: [inBase] } };
   const messages = { q: { ...question, files: [{ type: 'image', url }, base] } };
-  const content = { title: 'Task', history: { messages, currentId: 'q' } };
+  const history = { messages, currentId: 'q' };
+  const content = { title: 'Task', system: 'I learn slowly', history };
   const { id } = await student.read('POST', '/conversations/new', { chat: content });
   const { id: share } = await student.read('POST', `/conversations/${id}/share`);
   const anyone = service.as('');
@@ -113,6 +114,7 @@ test('a shared chat opens its files to everybody; whoever takes it over keeps th
   await student.read('DELETE', `/conversations/${id}/share`);
 
   expect(taken).toMatchObject({ title: 'Task', user_id: 'teacher' });
+  expect(JSON.stringify(taken)).not.toContain('I learn slowly');
   const [, picture] = /"url":"([^"]+)"/.exec(JSON.stringify(taken))!;
   const answer = await teacher.send('GET', `/resources/${picture}/content`);
   expect(await answer.text()).toBe('Triangle');

@@ -55,13 +55,19 @@ export function conversations(platform: Platform) {
   const reviewed = (c: Context<Visit>) =>
     permitted(c, chats, (person, { owner }) => mayReview(platform, person, owner));
 
-  /** Administrators review a chat under the address of its id, as if it were shared. */
+  /**
+   * Administrators review a chat under the address of its id, as if it were shared. How its owner wants to be
+   * answered is for nobody else.
+   */
   const sharedTo = (c: Context<Visit>) => {
-    const shared = sharedChats.get(c.req.param('id')!);
-    if (shared) return shared;
+    const shared = sharedChats.get(c.req.param('id')!) ?? underReview(c);
+    const { system: _own, ...chat } = shared.chat;
+    return { ...shared, chat };
+  };
+  const underReview = (c: Context<Visit>) => {
     if (c.var.person?.role !== 'admin') return notFound(c);
     const chat = reviewed(c);
-    return { ...chat, chat: conversationOf(platform, chat).chat };
+    return { ...chat, chat: conversationOf(platform, chat).chat as Json };
   };
 
   return new Hono<Visit>()
