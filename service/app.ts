@@ -56,9 +56,10 @@ import { Vault } from './base/vault.ts';
 import { client } from './client.ts';
 import { handInLatePapers } from './learning/examAttempts.ts';
 import { forgetLate } from './leaving.ts';
+import { accessOf } from './people/access.ts';
 import type { Options, Platform } from './platform.ts';
 import { announceNotices, Realtime } from './realtime.ts';
-import { openCollections } from './records.ts';
+import { openCollections, type Person } from './records.ts';
 import { moveInvited } from './school/invitations.ts';
 import { moveGraduates } from './school/members.ts';
 import { seed } from './seeds/seed.ts';
@@ -139,13 +140,15 @@ export async function createService(given: Partial<Options> = {}) {
 }
 
 function routes(platform: Platform) {
+  const mayHoldKey = (person: Person) =>
+    accessOf(platform, person).capabilities.personal_api_tokens;
   const app = new Hono<Visit>({ strict: false });
   app.use(async (c, next) => {
     const host = c.req.header('host');
     if (answersTo(host, platform.options.hosts)) return next();
     return c.text(`Tarnis does not answer to ${host}. TARNIS_HOSTS can name further hosts.`, 421);
   });
-  app.use('/tarnis/*', compress(), identify(platform), forgetLate(platform));
+  app.use('/tarnis/*', compress(), identify(platform, mayHoldKey), forgetLate(platform));
   app.use('/tarnis/*', inTurn(), receipts(platform));
   app.route('/tarnis/system/v1', system(platform));
   app.route('/tarnis/inference/runtime', runtime(platform));

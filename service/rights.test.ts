@@ -112,3 +112,14 @@ test('only whose rights say so gets an API key, which ends with a reset of the p
     expect(await works()).toBe(401);
   }
 });
+
+test('the API key of an administrator opens nothing once they are none', async () => {
+  const { people } = service.platform;
+  people.change('parent', { role: 'admin' });
+  const session = service.as(await service.signIn('parent'));
+  const { api_key } = await session.read<{ api_key: string }>('POST', '/identity/personal-token');
+  const works = async () => (await service.as(api_key).send('GET', '/identity/me')).status;
+  expect(await works()).toBe(200);
+  people.change('parent', { role: 'user' });
+  expect(await works()).toBe(401);
+});

@@ -93,12 +93,19 @@ export function sessionOf(platform: Platform, token: string) {
   return person?.login_enabled ? { session, person } : null;
 }
 
-/** Finds out who asks: by bearer token, else by cookie. Refuses nobody. */
-export function identify(platform: Platform): MiddlewareHandler<Visit> {
+/**
+ * Finds out who asks: by bearer token, else by cookie. Refuses nobody. A key that somebody got in an office that they
+ * no longer have opens nothing.
+ */
+export function identify(
+  platform: Platform,
+  mayHoldKey: (person: Person) => boolean,
+): MiddlewareHandler<Visit> {
   return async (c, next) => {
     const token = tokenOf(c);
-    const found = token && (sessionOf(platform, token) ?? personOfKey(c, platform, token));
-    if (found) {
+    const session = token && sessionOf(platform, token);
+    const found = session || (token && personOfKey(c, platform, token));
+    if (found && (session || mayHoldKey(found.person))) {
       c.set('person', found.person);
       if (found.session) {
         c.set('session', found.session);
