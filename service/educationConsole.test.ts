@@ -140,6 +140,26 @@ it('a teacher does what was delegated, and nothing else', async () => {
   expect(await tryAll()).toEqual([403, 403, 403, 403, 403, 403]);
 });
 
+it('a teacher who may move the students of one class finds the others to move them to', async () => {
+  const teacher = service.as(await service.signIn('teacher'));
+  const { id } = await principal.read<Json>('POST', `${ROOT}/delegations`, {
+    school_id,
+    class_id: 'yunshan-8-3',
+    delegatee_email: 'teacher@tarnis.local',
+    permissions: ['transfer_student'],
+  });
+  const tree = await teacher.read<{ groups: { classes: { id: string }[] }[] }>(
+    'GET',
+    `${ROOT}/organization/tree`,
+  );
+  expect(tree.groups[0].classes.map((one) => one.id)).toContain('yunshan-8-1');
+  const move = (user_id: string, school_class_id: string) =>
+    statusOf(teacher.send('POST', `${ROOT}/profiles`, { school_id, user_id, school_class_id }));
+  expect(await move('bai-lu', 'yunshan-8-1')).toBe(200);
+  expect(await move('wei-shuran', 'yunshan-8-3')).toBe(403);
+  await principal.read('POST', `${ROOT}/delegations/${id}/revoke`, {});
+});
+
 it('who graduates is in no class any more, until the school takes it back', async () => {
   const [teacher, pupil] = await Promise.all(
     ['teacher', 'cui-ziang'].map(async (who) => service.as(await service.signIn(who))),

@@ -61,9 +61,13 @@ export function consoleTreeFor(platform: Platform, person: Person) {
   const others = [...handed].flatMap(([school_id, held]) => {
     const school = schools.get(school_id);
     if (!school || isRun(school_id)) return [];
-    const classes = schoolClasses
-      .all({ school_id })
-      .filter(({ id }) => held.some(({ class_id }) => !class_id || class_id === id));
+    const classes = schoolClasses.all({ school_id }).filter(({ id }) =>
+      held.some(
+        ({ class_id, permissions }) =>
+          // Who moves students chooses where they go.
+          !class_id || class_id === id || permissions.includes('transfer_student'),
+      ),
+    );
     return [{ school, campuses: campuses.all({ school_id }), classes }];
   });
   const { school_count, campus_count, class_count, ...summary } = run.summary;
