@@ -276,6 +276,18 @@ test('who leaves a school takes their account along and leaves its classrooms be
   expect((await lead.send('POST', '/learning/classrooms/join', back)).status).toBe(404);
 });
 
+test('who has to go does not come back by an older invitation', async () => {
+  const [head, colleague] = [await as('head'), await as('colleague')];
+  platform.classrooms.change('hewan-room', { owner_id: 'head' });
+  await head.read('POST', `${ROOM}/members`, { user_id: 'colleague', role: 'student' });
+  const [question] = await asked('colleague');
+  expect(question).toBeDefined();
+  const place = platform.memberships.find({ user_id: 'colleague', class_id: null })!;
+  await head.read('DELETE', `${SCHOOL}/members/${place.id}`);
+  expect(await asked('colleague')).toEqual([]);
+  expect((await colleague.send('GET', ROOM)).status).toBe(404);
+});
+
 test.each([
   ['a class has another homeroom teacher', 'lead', 'colleague'],
   ['a principal is one of the staff', 'head', 'lead'],

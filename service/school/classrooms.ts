@@ -156,9 +156,17 @@ export function classroomsOf(platform: Platform, person: Person): Classroom[] {
 /** Where notices of a classroom lead. */
 const TABS = ['', '?tab=tasks', '?tab=exams'];
 
-/** Takes back what leads somebody to a classroom that they are no longer in; everybody, where it is gone. */
-export function forgetWay({ notices }: Platform, id: string, whose: Partial<Notice> = {}) {
+/**
+ * Takes back what leads somebody to a classroom that they are no longer in, an older invitation too; everybody, where
+ * it is gone.
+ */
+export function forgetWay(
+  { invitations, notices }: Platform,
+  id: string,
+  whose: Partial<Notice> = {},
+) {
   for (const tab of TABS) notices.deleteAll({ ...whose, link: `/classroom/${id}${tab}` });
+  if (whose.owner) invitations.deleteAll({ classroom_id: id, user_id: whose.owner });
 }
 
 /** Removes a classroom. Exams that its students have sat stay theirs to read. */
