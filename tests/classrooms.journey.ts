@@ -47,6 +47,28 @@ test('the homework that a question was about is closed, whatever a colleague set
   await expect(question).toContainText(title);
 });
 
+test('whoever loses a classroom while writing homework reads why, and keeps the words', async ({
+  page,
+  browser,
+}) => {
+  const rooms = '/tarnis/platform/v2/learning/classrooms';
+  const principal = await (await browser.newContext()).newPage();
+  await signIn(principal, 'principal');
+  const meta = { school_id: 'yunshan', school_class_id: 'yunshan-7-2' };
+  const made = await principal.request.post(rooms, { data: { name: '短暂的课堂', meta } });
+  const { id } = await made.json();
+  await assign(principal, id, '写一段话');
+  await signIn(page, 'li-zihan');
+  await page.goto(`/classroom/${id}?tab=tasks`);
+  await page.getByRole('textbox', { name: '在这里写作业' }).fill('写了一个晚上');
+  await principal.request.delete(`${rooms}/${id}`);
+  await page.getByRole('button', { name: '交作业' }).click();
+  await expect(page.getByRole('alert').getByText('你已经不在这个课堂')).toBeAttached();
+  await expect(page.getByRole('button', { name: '复制' })).toBeEnabled();
+  await page.reload();
+  await expect(page.getByText('写了一个晚上')).toBeVisible();
+});
+
 test('homework that another device has handed in is replaced only after a look at it', async ({
   page,
   browser,
