@@ -217,6 +217,25 @@ test('a file of people is read before it changes anything', async () => {
   expect(await members()).toBe(before + 1);
 });
 
+test('an exam whose task is taken back is found nowhere else, unless somebody has begun it', async () => {
+  const principal = as(await signIn('principal'));
+  const { id } = await principal.read<{ id: string }>('POST', '/learning/exams', {
+    title: '发早了',
+    questions: [{ question: '1 + 1 = ?', answer: '2', points: 1 }],
+  });
+  const path = `/learning/exams/${id}`;
+  const isFoundAfter = async (before = async () => {}) => {
+    await principal.read('POST', `${path}/publish/yunshan-8-3`);
+    await before();
+    const [task] = platform.classroomTasks.all({ resource_id: id });
+    await teacher.read('DELETE', `${ROOM}/tasks/${task.id}`);
+    return (await student.send('GET', path)).ok;
+  };
+  expect(await isFoundAfter()).toBe(false);
+  const begin = async () => void (await student.read('POST', `${path}/attempts`));
+  expect(await isFoundAfter(begin)).toBe(true);
+});
+
 test('parents see their own children, and nobody else does', async () => {
   expect(await parent.read('GET', '/learning/family/me/children')).toMatchObject({ count: 2 });
   const report = '/learning/family/children/student/report?days=7';

@@ -19,12 +19,13 @@ import type { Classroom } from '../records.ts';
 import { noticesIn, sendNotice } from '../school/classNotices.ts';
 import { logClassroom } from '../school/classroomLogs.ts';
 import { mayEnter, mayManage, mayTeach, roomWhere, whileOpen } from '../school/classrooms.ts';
-import { isOver, isPast, notify, publishTask, workOf } from '../school/classwork.ts';
+import { isOver, isPast, notify, publishTask, resourceOf, workOf } from '../school/classwork.ts';
 import { untilIn } from '../school/hours.ts';
 
 /** What a class is given: tasks, assignments and notifications. */
 export function classroomWork(platform: Platform) {
-  const { assignments, assignmentSubmissions, classroomNotices, classroomTasks, store } = platform;
+  const { assignments, assignmentSubmissions, classroomNotices, classroomTasks } = platform;
+  const { examAttempts, exams, store } = platform;
   const seen = roomWhere(platform, mayEnter);
   const taught = roomWhere(platform, mayTeach);
   const managed = roomWhere(platform, mayManage);
@@ -67,12 +68,17 @@ export function classroomWork(platform: Platform) {
     })
     .delete('/:id/tasks/:task', (c) => {
       const room = taught(c);
-      const { id, title, resource_id: assignment_id } = taskIn(c, room);
+      const task = taskIn(c, room);
+      const { id, title } = task;
+      const resource = resourceOf(task);
       classroomTasks.delete(id);
       // Homework stays for what was handed in; where that is nothing, nothing of it stays.
-      const homework = assignments.get(assignment_id ?? '');
-      if (homework && !assignmentSubmissions.count({ assignment_id: homework.id }))
-        assignments.delete(homework.id);
+      if (assignments.get(resource) && !assignmentSubmissions.count({ assignment_id: resource }))
+        assignments.delete(resource);
+      // Nor does the class find an exam elsewhere that nobody has begun.
+      const isBegun = examAttempts.all({ exam_id: resource }).some(({ is_trial }) => !is_trial);
+      if (exams.get(resource)?.classroom_id === room.id && !isBegun)
+        exams.change(resource, { status: 'draft', updated_at: now() });
       logClassroom(platform, c.var.person, room.id, 'task.cancel', title);
       return c.json(true);
     })
