@@ -93,7 +93,8 @@ test('a shared chat opens its files to everybody; whoever takes it over keeps th
   };
   const [url, inBase] = [await upload(), await upload()];
   const question = { id: 'q', parentId: null, role: 'user', content: 'Why?' };
-  const base = { type: 'collection', id: 'base', data: { file_ids: [inBase] } };
+  const others = { access_control: { read: { user_ids: ['liu'] } }, user: { name: '刘老师' } };
+  const base = { type: 'collection', id: 'base', data: { file_ids: [inBase] }, ...others };
   const messages = { q: { ...question, files: [{ type: 'image', url }, base] } };
   const history = { messages, currentId: 'q' };
   const content = { title: 'Task', system: 'I learn slowly', history };
@@ -114,7 +115,7 @@ test('a shared chat opens its files to everybody; whoever takes it over keeps th
   await student.read('DELETE', `/conversations/${id}/share`);
 
   expect(taken).toMatchObject({ title: 'Task', user_id: 'teacher' });
-  expect(JSON.stringify(taken)).not.toContain('I learn slowly');
+  expect(JSON.stringify(taken)).not.toMatch(/I learn slowly|刘老师|liu/);
   const [, picture] = /"url":"([^"]+)"/.exec(JSON.stringify(taken))!;
   const answer = await teacher.send('GET', `/resources/${picture}/content`);
   expect(await answer.text()).toBe('Triangle');

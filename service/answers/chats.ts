@@ -139,25 +139,30 @@ function hasNewQuestion(stored: unknown, sent: unknown) {
   );
 }
 
-/** A knowledge base that was asked about names all its files. Who shares or takes over the chat means none of them. */
-const withoutFileLists = (name: string, value: unknown) =>
-  name === 'file_ids' ? undefined : value;
+/**
+ * A knowledge base that was asked about names all its files, its owner and its readers. Who shares or takes over
+ * the chat means none of them.
+ */
+const withoutOthers = (name: string, value: unknown) =>
+  ['file_ids', 'access_control'].includes(name) || (name === 'user' && isRecord(value))
+    ? undefined
+    : value;
 
 /** Keeps the chat as it is now under an address that everybody may open. */
 export function shareChat(platform: Platform, chat: Chat) {
   const id = chat.share_id ?? randomUUID();
   const { owner, title } = chat;
-  const content = JSON.parse(JSON.stringify(conversationOf(platform, chat).chat, withoutFileLists));
+  const content = JSON.parse(JSON.stringify(conversationOf(platform, chat).chat, withoutOthers));
   platform.sharedChats.put({ id, owner, title, chat: content, updated_at: now() });
   platform.chats.change(chat.id, { share_id: id });
   return id;
 }
 
-/** In earlier releases the lists were shared, too. */
+/** In earlier releases they were shared, too. */
 export function closeFileLists({ sharedChats, store }: Platform) {
   store.together(() => {
-    for (const shared of sharedChats.mentioning('file_ids'))
-      sharedChats.put(JSON.parse(JSON.stringify(shared, withoutFileLists)));
+    for (const shared of sharedChats.mentioning('access_control'))
+      sharedChats.put(JSON.parse(JSON.stringify(shared, withoutOthers)));
   });
 }
 
@@ -173,7 +178,7 @@ export const idsIn = (chat: Json) => new Set(JSON.stringify(chat, withoutSources
 export function takeOverChat(platform: Platform, owner: string, shared: Omit<SharedChat, 'id'>) {
   const { contents, resources, store } = platform;
   return store.together(() => {
-    let text = JSON.stringify({ ...shared.chat, title: shared.title }, withoutFileLists);
+    let text = JSON.stringify({ ...shared.chat, title: shared.title }, withoutOthers);
     for (const id of idsIn(shared.chat)) {
       const file = resources.get(id);
       const bytes = contents.get(id);
