@@ -93,6 +93,15 @@ test('an answer as a task arrives by events and is kept in the chat', async () =
   });
 });
 
+test('an answer tells when nothing that was sent along can be read any more', async () => {
+  const chat = await newChat();
+  const target = { stream: true, session_id: socket.id, chat_id: chat.id, id: 'a' };
+  const files = [{ type: 'collection', id: 'gone' }];
+  await student.read('POST', CHAT, ask('什么是浮力？', { ...target, files }));
+  const found = async () => (await chat.read()).answer.statusHistory;
+  await expect.poll(found).toMatchObject([{ action: 'sources_retrieved', count: 0 }]);
+});
+
 test('whoever asks over a connection that is gone finds the answer in the chat', async () => {
   const chat = await newChat();
   const target = { stream: true, session_id: 'gone', chat_id: chat.id, id: 'a' };

@@ -200,7 +200,11 @@ function routes(platform: Platform) {
   app.onError((error, c) => {
     // Whoever refuses has found words for the person; what the service never meant to say has none.
     const told = (text: string) => ({ detail: text, display_text: text });
-    if (error instanceof HTTPException) return c.json(told(error.message), error.status);
+    if (error instanceof HTTPException) {
+      // Whoever follows a link to a file that is gone has a page before them, and no program.
+      if (c.req.header('sec-fetch-dest') === 'document') return c.text(error.message, error.status);
+      return c.json(told(error.message), error.status);
+    }
     // Who has gone meanwhile reads no answer.
     if (c.req.raw.signal.aborted) return c.body(null, 400);
     console.error(error);

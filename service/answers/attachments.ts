@@ -122,13 +122,18 @@ function readingsIn(
   }));
 }
 
-/** Tells the page which files the answer draws on. */
-export function* nameReadings(readings: Reading[]): Iterable<AnswerPiece> {
-  if (!readings.length) return;
+/** Tells the page which files the answer draws on, also when none of those sent along can be read any more. */
+export function* nameReadings(
+  readings: Reading[],
+  { body }: Pick<Question, 'body'>,
+): Iterable<AnswerPiece> {
+  const isAskedFor = Array.isArray(body.files) && body.files.length > 0;
+  if (!readings.length && !isAskedFor) return;
   yield {
     type: 'status',
     data: { action: 'sources_retrieved', count: readings.length, done: true },
   };
+  if (!readings.length) return;
   const sources = readings.map(({ id, type, name, passages }) => ({
     source: { id, name, type },
     document: passages.map(({ text }) => text),

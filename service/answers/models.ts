@@ -20,7 +20,7 @@ export async function* answerOf(
   const model = resolveModel(platform, question.person, question.model);
   const readings = model ? readingsOf(platform, question, model) : [];
   if (model && isHouseModel(model.base)) {
-    yield* nameReadings(readings);
+    yield* nameReadings(readings, question);
     yield* demoAnswer(platform, question, readings, signal);
     return;
   }
@@ -32,7 +32,7 @@ export async function* answerOf(
       say('这个模型已停用，请选择其他模型。', 'This model is switched off. Choose another one.'),
     );
   }
-  yield* nameReadings(readings);
+  yield* nameReadings(readings, question);
   let begun = false;
   try {
     const params = { ...model.params, ...setParams(question.body.params) };
