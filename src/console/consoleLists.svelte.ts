@@ -78,7 +78,8 @@ export class ConsoleLists {
 
   constructor(educationState: () => EducationState | null) {
     this.#educationState = educationState;
-    this.actions.onGone = () => this.loadConsoleLists();
+    // It may have been a class, too, that somebody had chosen.
+    this.actions.onGone = () => Promise.all([this.organization.load(), this.loadConsoleLists()]);
   }
 
   get #school() {

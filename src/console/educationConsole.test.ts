@@ -149,4 +149,6 @@ test('what a colleague has deleted leaves the lists of whoever tries to change i
   await desk.schedule.createTimeRule();
   expect(desk.actions.error).toBe('Gone');
   expect(education.listTarnisEducationTimeRules).toHaveBeenCalledOnce();
+  // Its class may have gone with it.
+  expect(education.getTarnisEducationOrganizationTree).toHaveBeenCalledTimes(2);
 });
