@@ -419,10 +419,13 @@ test('questions come from a notebook once, and from a text', async () => {
   expect((await add()).status).toBe(422);
 });
 
-test('who has sat a paper reads it after leaving the class, also when that is gone, and nobody begins it any more', async () => {
+test('who has sat a paper reads it after leaving the class, also when that is archived or gone, and nobody begins it any more', async () => {
   const ROOM = '/learning/classrooms/yunshan-8-3';
   const exam = '/learning/exams/exam-pressure';
   const papers = async () => (await student.read<Detail>('GET', exam)).attempts;
+  await teacher.read('PATCH', ROOM, { archived: true });
+  expect((await student.send('POST', `${exam}/attempts`)).status).toBe(410);
+  await teacher.read('PATCH', ROOM, { archived: false });
   await student.read('POST', `${ROOM}/leave`);
   expect(await papers()).toMatchObject([{ status: 'submitted' }]);
   expect((await student.send('POST', `${exam}/attempts`)).status).toBe(410);

@@ -595,7 +595,8 @@ export function exams(platform: Platform) {
   function whyNoStart(c: Context<Visit>, exam: Exam, own: ExamAttempt[]) {
     const { starts_at, ends_at } = exam.settings;
     if (Number(starts_at) > now()) return 'not_begun';
-    const isOver = Number(ends_at) && Number(ends_at) <= now();
+    const isArchived = classrooms.get(exam.classroom_id ?? '')?.archived;
+    const isOver = isArchived || (Number(ends_at) && Number(ends_at) <= now());
     if (isOver || !isInClass(platform, c.var.person, exam)) return 'closed';
     return showsAnswers(exam) && own.length ? 'answers_known' : undefined;
   }
