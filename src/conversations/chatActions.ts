@@ -24,7 +24,13 @@ import { liveChats } from '#chat/session/liveChat.svelte.ts';
 import { gatherUnsaved } from '#chat/session/unsavedChats.ts';
 import { deleteWithUndo } from '#components/common/deleteWithUndo.ts';
 import { toast } from '#components/common/toast.ts';
-import { deletionKey, forgetChat, placeChat, refreshTags } from '#conversations/chatLists.ts';
+import {
+  deletionKey,
+  forgetChat,
+  placeChat,
+  refreshLists,
+  refreshTags,
+} from '#conversations/chatLists.ts';
 import { i18n } from '#locales/i18n.ts';
 
 /**
@@ -41,6 +47,8 @@ export async function attempt(action: () => Promise<unknown>, fallback: string):
     return true;
   } catch (failure) {
     toast.error(toErrorMessage(failure, fallback));
+    // What another window has deleted goes from the lists here, too.
+    if (isGone(failure)) void refreshLists();
     return false;
   }
 }

@@ -54,6 +54,19 @@ test('a save at the end of the list keeps the pages below', async () => {
   expect(chatPages.complete).toBe(true);
 });
 
+test('the oldest chat goes, too, once it has been deleted elsewhere', async () => {
+  stored = { a: 5, b: 4 };
+  await initChatList();
+  stored = { a: 5 };
+  await refreshChats();
+  expect(shown()).toBe('a');
+  // A list that has grown again goes on growing.
+  stored = { a: 5, x: 7, y: 6 };
+  await refreshChats();
+  await loadAll();
+  expect(shown()).toBe('xya');
+});
+
 test('when more came than a page shows, none in between is lost', async () => {
   await loadAll();
   stored = { ...stored, w: 9, x: 8, y: 7, z: 6 };

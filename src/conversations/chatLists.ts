@@ -141,6 +141,9 @@ async function refreshNewest() {
   }
 }
 
+/** The same for folders as well. */
+export const refreshLists = () => Promise.all([refreshChats(), folderPages.reload()]);
+
 const fetchTags = latest(getAllTags);
 
 export async function refreshTags() {

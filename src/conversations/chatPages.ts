@@ -3,19 +3,32 @@ import { GrowingList, type ListPage } from '#base/growingList.svelte.ts';
 
 type ReadPage = (page: number) => Promise<ListPage<ChatListItem>>;
 
+/** All pages but the last are equally long: a shorter one says that there are no more. */
+function knowingTheLast(read: ReadPage) {
+  let longest = 0;
+  return async (page: number) => {
+    const answer = await read(page);
+    const record = Array.isArray(answer) ? { items: answer } : answer;
+    const isShort = record.items.length < longest;
+    longest = Math.max(longest, record.items.length);
+    return isShort ? { ...record, hasMore: false } : record;
+  };
+}
+
 const newestFirst = (one: ChatListItem, other: ChatListItem) => other.updated_at - one.updated_at;
 
 /** A list of chats, the newest first, that takes each change at once instead of asking for it again. */
 export class ChatPages extends GrowingList<ChatListItem> {
-  #read: ReadPage;
+  #read: ReturnType<typeof knowingTheLast>;
   #belongs: (chat: ChatListItem) => boolean;
   #refreshing = false;
   /** Changed while an answer was on its way that doesn't know of it. */
   #changed = new Map<string, ChatListItem>();
 
   constructor(read: ReadPage, belongs: (chat: ChatListItem) => boolean) {
-    super(({ page }) => read(page));
-    this.#read = read;
+    const knowing = knowingTheLast(read);
+    super(({ page }) => knowing(page));
+    this.#read = knowing;
     this.#belongs = belongs;
   }
 
@@ -68,8 +81,10 @@ export class ChatPages extends GrowingList<ChatListItem> {
     this.#refreshing = false;
     // Cleared meanwhile.
     if (!this.pages) return;
-    const newest = Array.isArray(answer) ? answer : answer?.items;
-    if (newest && !this.#join(newest)) return this.reload();
+    if (answer?.hasMore === false) {
+      this.rows = answer.items;
+      this.complete = true;
+    } else if (answer && !this.#join(answer.items)) return this.reload();
     this.#settle();
   }
 

@@ -31,7 +31,7 @@ import type {
   MessageTree,
 } from '#chat/types.ts';
 import { toast } from '#components/common/toast.ts';
-import { placeChat } from '#conversations/chatLists.ts';
+import { forgetChat, placeChat } from '#conversations/chatLists.ts';
 import { i18n } from '#locales/i18n.ts';
 
 /** Where a new chat belongs is settled when it is first written, wherever the person goes meanwhile. */
@@ -129,6 +129,7 @@ export class StoredChat {
       return true;
     } catch (failure) {
       this.loadError = failure;
+      if (isGone(failure)) forgetChat(this.id);
       return false;
     } finally {
       this.loading = false;
