@@ -1,8 +1,8 @@
 import { isRecord, type Json, textOf } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import { answersAtHome } from './catalogue.ts';
-import { subjectOf } from './demo/reply.ts';
-import { languageOf, latestTopicIn, topics } from './demo/topics.ts';
+import { subjectOf, topicAbout } from './demo/reply.ts';
+import { languageOf, topics } from './demo/topics.ts';
 import { answerOf } from './models.ts';
 import type { Message, Question } from './question.ts';
 
@@ -75,7 +75,7 @@ export function ownThoughts(messages: Message[]): Afterthoughts {
   const asked = messages.filter(({ role }) => role === 'user').map(({ content }) => content);
   const [first = ''] = asked;
   const language = languageOf(first);
-  const topic = latestTopicIn(asked);
+  const topic = topicAbout(asked.at(-1) ?? '', asked);
   const [title] = subjectOf(first.replace(/^(请|麻烦|帮我|能不能|please|can you)\s*/i, '')).split(
     /(?<=.{4})[。？！，；?!,;]/u,
   );

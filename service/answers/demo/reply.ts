@@ -22,7 +22,7 @@ export function replyTo({
   if (worked) return opening(text, language) + worked + closing(language);
 
   const asked = messages.filter(({ role }) => role === 'user').map(({ content }) => content);
-  const topic = topicIn(text) ?? (refersBack(text) ? latestTopicIn(asked) : undefined);
+  const topic = topicAbout(text, asked);
   if (topic) {
     if (/练习|出.{0,4}题|考考我|practi[cs]e|quiz|questions/i.test(text))
       return practise(topic[language], language);
@@ -40,6 +40,10 @@ export function replyTo({
 
 const refersBack = (text: string) =>
   /这个|这道|这些|它|上面|刚才|再|继续|this|that|these|\bit\b|more|again/i.test(text);
+
+/** What a question is about: its own topic, or the one before where it goes back to that. */
+export const topicAbout = (text: string, asked: string[]) =>
+  topicIn(text) ?? (refersBack(text) ? latestTopicIn(asked) : undefined);
 
 const opening = (text: string, language: Language) =>
   language === 'zh' ? `我们来算“${quoted(text)}”。\n\n` : `Let's work out “${quoted(text)}”.\n\n`;
