@@ -245,7 +245,7 @@ export class ExamDesk {
         this.proctoring.record(sitting, 'autosave_failed', 'Autosave failed', { error });
       },
       onSaveRecovered: () => {
-        if (this.actions.error === SAVE_FIRST) this.actions.error = '';
+        if ([SAVE_FIRST, sitting.refusal].includes(this.actions.error)) this.actions.error = '';
       },
       onSubmittedElsewhere: () => void this.openExam(exam),
       onExamChanged: () => void this.#readAgain(exam),
@@ -258,6 +258,20 @@ export class ExamDesk {
     if (!this.examFocusMode) return;
     const detail = await this.#read(id).catch(() => undefined);
     if (detail) this.#show(detail);
+  }
+
+  /**
+   * Teachers publish and mark while a student looks at the page, who hasn't asked for it: a failure says nothing, and a
+   * paper that was withdrawn can be read to its end.
+   */
+  async renew() {
+    const { busy, canManage, detailLoading, exam, isWriting, list } = this;
+    const { value } = list;
+    if (busy || canManage || detailLoading || isWriting || list.loading) return;
+    if (!exam) return this.loadExamList();
+    const [detail] = await Promise.all([this.#read(exam.id).catch(() => undefined), list.load()]);
+    if (list.failure) list.value = value;
+    if (detail && !this.busy) this.#show(detail);
   }
 
   /** One action after another; each tells how it went in the line above the page. */
@@ -368,7 +382,7 @@ export class ExamDesk {
     if (!this.answeredQuestionCount) await sitting.saveDraft(false).catch(() => {});
     if (!sitting.isInProgress || this.busy || this.sitting !== sitting) return;
     if (autosave_required && sitting.autosaveFailed && !sitting.examExpired) {
-      this.actions.fail(SAVE_FIRST);
+      this.actions.fail(sitting.refusal || SAVE_FIRST);
     } else if (!this.answeredQuestionCount && warn_before_submit) this.question = 'blank';
     else if (max_warning_events > 0 && this.proctoring.warningCount >= max_warning_events) {
       this.question = 'warnings';

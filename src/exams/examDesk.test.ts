@@ -99,6 +99,35 @@ test('a paper that was submitted elsewhere says so, and which words came too lat
   expect(desk.lateAnswers).toEqual({ q1: 'Because' });
 });
 
+test.each([
+  ['上次自动保存失败，请先重试保存后再交卷。', new Failure('offline')],
+  ['Withdrawn', new Failure('Withdrawn', 410)],
+  ['This exam was deleted, and answers are no longer saved.', new Failure('Not found', 404)],
+])('who cannot hand in reads why, until it can be done: %s', async (reason, failure) => {
+  const desk = await sit();
+  desk.detail = { ...desk.detail!, security_policy: { autosave_required: true } };
+  vi.mocked(autosaveExamAttempt).mockRejectedValueOnce(failure);
+  desk.sitting?.setAnswer('q1', 'Because');
+  await pass(2);
+  await desk.submitAttempt();
+  expect(desk.actions.error).toBe(reason);
+  await pass(4);
+  expect(desk.actions.error).toBe('');
+});
+
+test('a result follows what a teacher marks, and nobody who writes is interrupted', async () => {
+  vi.mocked(listExams).mockRejectedValue(new Failure('offline'));
+  const desk = await sit();
+  vi.mocked(getExam).mockClear();
+  await desk.renew();
+  expect(getExam).not.toHaveBeenCalled();
+
+  await desk.submitAttemptNow();
+  attempt = { ...attempt, score: 3 };
+  await desk.renew();
+  expect([desk.latestSubmittedAttempt?.score, desk.list.failure]).toEqual([3, undefined]);
+});
+
 test('what a teacher does is done to the exam on screen, and a correction waits while they look at another', async () => {
   const desk = await sit();
   const authoring = new ExamAuthoring(desk);

@@ -37,6 +37,14 @@ interface Sitting {
 export const isSubmitted = (failure: unknown) =>
   failure instanceof Failure && failure.status === 409;
 
+/** An answer that is too long is refused with the limit; the others are saved. Or the exam was withdrawn or deleted. */
+function whyRefused(failure: unknown): string {
+  if (!(failure instanceof Failure)) return '';
+  if (failure.status === 404)
+    return textKey('This exam was deleted, and answers are no longer saved.');
+  return [410, 413].includes(failure.status) ? failure.message : '';
+}
+
 /**
  * Somebody sits an exam: one attempt, from its first answer until it is handed in. What is written stays
  * on the device until the service has it, and is sent by itself; only what was written here is sent, so
@@ -48,6 +56,8 @@ export class ExamSitting {
   savingDraft = $state(false);
   draftStatus = $state('');
   autosaveFailed = $state(false);
+  /** Why the last save failed, where trying again doesn't help. */
+  refusal = '';
   isSubmitting = $state(false);
   /** The service takes this paper no more. */
   isRefused = $state(false);
@@ -141,6 +151,7 @@ export class ExamSitting {
       this.lastSaveAt = savedAt(stored);
       if (this.autosaveFailed) this.#onSaveRecovered();
       this.autosaveFailed = false;
+      this.refusal = '';
       this.#pause = SOON;
       this.draftStatus = this.hasUnsent
         ? textKey('Unsaved changes')
@@ -155,9 +166,8 @@ export class ExamSitting {
       }
       const isFirst = !this.autosaveFailed;
       this.autosaveFailed = true;
-      // An answer that is too long is refused with the limit; the others are saved. Or the exam was withdrawn.
-      const hasReason = failure instanceof Failure && [410, 413].includes(failure.status);
-      this.draftStatus = hasReason ? failure.message : textKey('Autosave failed');
+      this.refusal = whyRefused(failure);
+      this.draftStatus = this.refusal || textKey('Autosave failed');
       this.#scheduleAutosave(this.#pause);
       this.#pause = Math.min(LATER, this.#pause * 2);
       if (isFirst) this.#onSaveFailed(failure);
