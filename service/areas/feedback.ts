@@ -24,12 +24,16 @@ const noticeOf = ({ id }: Json) => `feedback-${textOf(id)}`;
 
 /** What teachers write on the mistakes of their own students. */
 export function feedback(platform: Platform) {
-  const { classrooms, mistakes, notices, people } = platform;
+  const { classrooms, mistakes, notebooks, notices, people } = platform;
   /** The mistake that the address names, of a student whom the person teaches. */
   const named = (c: Context<Visit>) =>
     permitted(c, mistakes, (person, { owner }) => teachesStudent(platform, person, owner));
-  const change = (c: Context<Visit>, { id }: Mistake, list: Json[]) =>
-    c.json({ feedback: describedNotes(c, mistakes.change(id, { feedback: list }).feedback) });
+  const change = (c: Context<Visit>, { id, notebook_id }: Mistake, list: Json[]) => {
+    notebooks.change(notebook_id, { updated_at: now() });
+    return c.json({
+      feedback: describedNotes(c, mistakes.change(id, { feedback: list }).feedback),
+    });
+  };
   const contentOf = async (c: Context<Visit>) => {
     const content = requireShort(c, 'text', (await bodyOf(c)).content).trim();
     return content || refuse(c, 400, '请先写下点评。', 'Please write your feedback first.');

@@ -153,6 +153,16 @@ export class WrongbookDetail {
     this.isLoaded = true;
   }
 
+  /** Exams file mistakes, and teachers comment on them. Nobody has asked for it: a failure says nothing. */
+  async renew() {
+    if (!this.isFresh || this.#running) return;
+    const known = this.wrongbook;
+    const newest = await getWrongbook(this.id).catch(() => known);
+    const isSame =
+      newest?.updated_at === known?.updated_at && newest?.item_count === known?.item_count;
+    await (isSame ? this.plan.renew() : this.reload().catch(() => {}));
+  }
+
   /** Reads all of it again. Whoever asks during a reload gets the next one, since this one may miss the change. */
   reload(): Promise<void> {
     if (!this.#running) return this.#start();
