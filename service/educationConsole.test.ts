@@ -160,6 +160,34 @@ it('a teacher who may move the students of one class finds the others to move th
   await principal.read('POST', `${ROOT}/delegations/${id}/revoke`, {});
 });
 
+it('who is on the list of a new class is shown there, while the class of last year still stands', async () => {
+  const csv_text = 'name,email\n李子墨,student@tarnis.local';
+  const next = '/learning/permissions/schools/yunshan/classes/yunshan-7-2';
+  await principal.read('POST', `${next}/students/import/commit`, { csv_text });
+  const parent = service.as(await service.signIn('parent'));
+  const shown = async () => [
+    await principal.read('GET', `${ROOT}/profiles?school_id=${school_id}&query=李子墨`),
+    await parent.read('GET', '/learning/family/children/student/report'),
+  ];
+  const leads = { class_id: 'yunshan-7-2', role: 'homeroom_teacher' };
+  const teacher = platform.people.get(platform.memberships.find(leads)!.user_id)!;
+  expect(await shown()).toMatchObject([
+    { items: [{ school_class_id: 'yunshan-7-2' }] },
+    { homeroom_teacher_name: teacher.name },
+  ]);
+  // Moved back, they are in that class alone.
+  const school_class_id = 'yunshan-8-3';
+  await principal.read('POST', `${ROOT}/profiles`, {
+    school_id,
+    user_id: 'student',
+    school_class_id,
+  });
+  expect(await shown()).toMatchObject([
+    { items: [{ school_class_id }] },
+    { homeroom_teacher_name: '陈雨桐' },
+  ]);
+});
+
 it('who graduates is in no class any more, until the school takes it back', async () => {
   const [teacher, pupil] = await Promise.all(
     ['teacher', 'cui-ziang'].map(async (who) => service.as(await service.signIn(who))),

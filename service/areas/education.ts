@@ -13,7 +13,7 @@ import { hashPassword } from '../base/passwords.ts';
 import { endAllAccess, endOtherSessions } from '../base/sessions.ts';
 import { isLastAdministrator } from '../leaving.ts';
 import { personByEmail, requireEmail, requireFreeLogin } from '../people/accounts.ts';
-import { isStaff, placesOf } from '../people/places.ts';
+import { isStaff, newestClass, placesOf } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import type { ParentBinding, Person } from '../records.ts';
 import { mayRunAccount, newPassword, openSchoolAccount } from '../school/accounts.ts';
@@ -230,7 +230,7 @@ function profilesOf(platform: Platform, { id, name, login_enabled, must_change_p
       ...profile,
       name,
       role: held.find(({ class_id }) => !class_id)?.role,
-      school_class_id: held.find(({ class_id }) => class_id)?.class_id ?? null,
+      school_class_id: newestClass(held),
       login_enabled,
       force_password_change: must_change_password,
     };

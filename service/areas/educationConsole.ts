@@ -14,7 +14,7 @@ import {
 } from '../base/http.ts';
 import type { Collection, Identified } from '../base/store.ts';
 import { personByEmail } from '../people/accounts.ts';
-import { isStaff } from '../people/places.ts';
+import { isStaff, newestClass } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import { type Person, PERSON_FACTS, type SensitiveWord, type TimeRule } from '../records.ts';
 import { delegationsOf, hasPower, type Power, POWERS } from '../school/delegations.ts';
@@ -150,7 +150,7 @@ export function educationConsole(platform: Platform) {
     return [...places].flatMap(([user_id, held]) => {
       const person = facts.get(user_id);
       const isStudent = held.some(({ role }) => ['student', 'alumni'].includes(role));
-      const class_id = held.find((place) => place.class_id)?.class_id ?? null;
+      const class_id = newestClass(held);
       if (!person || !isStudent || (classes && !classes.includes(class_id))) return [];
       const profile = profiles.get(user_id);
       return [
@@ -335,8 +335,7 @@ export function educationConsole(platform: Platform) {
         const held = places.filter((place) => place.class_id && place.role === 'student');
         const left = held.flatMap(({ class_id }) => (class_id ? [class_id] : []));
         const next = classIn(c, school_id, form.school_class_id);
-        const isMoved =
-          form.school_class_id !== undefined && (next ? !left.includes(next) : left.length > 0);
+        const isMoved = form.school_class_id !== undefined && next !== newestClass(held);
         const known = schoolProfiles.find({ user_id, school_id });
         const shown = {
           student_no: known?.student_no ?? null,
@@ -356,7 +355,8 @@ export function educationConsole(platform: Platform) {
         return c.json(
           store.together(() => {
             if (isMoved) {
-              for (const place of held) endPlace(platform, c.var.person, place);
+              for (const old of held)
+                if (old.class_id !== next) endPlace(platform, c.var.person, old);
               const place = { school_id, class_id: next, user_id, role: 'student' };
               // Whose account is closed stays out in the new class, too.
               if (next) takePlace(platform, c.var.person, place, held.at(0)?.status);

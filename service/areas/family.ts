@@ -1,6 +1,7 @@
 import { Hono } from 'hono';
 import { active, notFound, now, type Visit } from '../base/http.ts';
 import { reportOf } from '../learning/report.ts';
+import { newestClass, placesOf } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';
 
@@ -38,14 +39,9 @@ export function family(platform: Platform) {
       const exams = examAttempts
         .all({ user_id: child.id })
         .filter(({ is_trial, submitted_at }) => !is_trial && (submitted_at ?? 0) >= since);
-      const [place] = memberships
-        .all({ user_id: child.id, status: 'active' })
-        .filter(({ class_id }) => class_id);
-      const teacher =
-        place &&
-        memberships
-          .all({ class_id: place.class_id, status: 'active' })
-          .find(({ role }) => role === 'homeroom_teacher');
+      const class_id = newestClass(placesOf(platform, child.id));
+      const leads = { class_id, role: 'homeroom_teacher', status: 'active' } as const;
+      const teacher = class_id && memberships.find(leads);
       return c.json({
         ...report,
         homework_submission_count: handedIn.length,
