@@ -9,6 +9,7 @@ import { emojis } from './tools/emojis.ts';
 import { exportFonts } from './tools/exportFonts.ts';
 import { OLDEST } from './tools/former/oldest.ts';
 import { gallery } from './tools/gallery.ts';
+import { lateCode } from './tools/lateCode.ts';
 import { plainIcons } from './tools/plainIcons.ts';
 import { lazyInBrowserOnly, startup } from './tools/startup.ts';
 import { texts } from './tools/texts.ts';
@@ -25,6 +26,7 @@ export default defineConfig({
     exportFonts(),
     gallery(),
     plainIcons(),
+    lateCode(),
     chunks(),
     startup(),
     lazyInBrowserOnly(),
