@@ -1,5 +1,5 @@
 import type { MiddlewareHandler } from 'hono';
-import { removeChat } from './answers/chats.ts';
+import { removeChats } from './answers/chats.ts';
 import { removeBase } from './answers/knowledgeBases.ts';
 import { type Json, recordOf, textOf, type Visit } from './base/http.ts';
 import { endOtherSessions } from './base/sessions.ts';
@@ -38,7 +38,7 @@ function removeWorks(platform: Platform, owner: string) {
   /** What others may write in, too, is their work as well. */
   const isPrivate = ({ access_control: rule }: { access_control: Json | null }) =>
     rule !== null && ![recordOf(rule.write).user_ids ?? []].flat().some((id) => id !== owner);
-  for (const chat of chats.all({ owner })) removeChat(platform, chat);
+  removeChats(platform, chats.all({ owner }));
   for (const moment of moments.all({ owner })) removeMoment(platform, moment);
   for (const base of knowledgeBases.all({ owner }).filter(isPrivate)) removeBase(platform, base);
   models.delete(

@@ -193,12 +193,13 @@ export function takeOverChat(platform: Platform, owner: string, shared: Omit<Sha
   });
 }
 
-export function removeChat(platform: Platform, chat: Chat) {
+/** Removes chats, thousands of them at once: one by one they would keep everybody waiting. */
+export function removeChats(platform: Platform, list: Chat[]) {
   const { answers, chats, contents, sharedChats, store } = platform;
   store.together(() => {
-    chats.delete(chat.id);
-    contents.delete(documentContentId(chat.id));
-    if (chat.share_id) sharedChats.delete(chat.share_id);
+    chats.delete(list.map(({ id }) => id));
+    for (const { id } of list) contents.delete(documentContentId(id));
+    sharedChats.delete(list.flatMap(({ share_id }) => share_id ?? []));
   });
-  answers.stopAll(chat.owner, chat.id);
+  for (const { id, owner } of list) answers.stopAll(owner, id);
 }

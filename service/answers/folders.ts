@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { now } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Folder } from '../records.ts';
-import { removeChat } from './chats.ts';
+import { removeChats } from './chats.ts';
 
 export function newFolder({ folders }: Platform, owner: string, name: string, fields = {}): Folder {
   const created_at = now();
@@ -35,7 +35,7 @@ export function removeFolder(platform: Platform, folder: Folder, withChats = fal
   const { chats, folders, store } = platform;
   store.together(() => {
     for (const folder_id of withChats ? familyOf(platform, folder) : []) {
-      for (const chat of chats.all({ folder_id })) removeChat(platform, chat);
+      removeChats(platform, chats.all({ folder_id }));
     }
     folders.delete(folder.id);
   });

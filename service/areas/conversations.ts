@@ -5,7 +5,7 @@ import {
   conversationOf,
   createChat,
   holdsMessages,
-  removeChat,
+  removeChats,
   rowOf,
   saveChat,
   shareChat,
@@ -47,6 +47,12 @@ export function conversations(platform: Platform) {
     c.json(pageOf(list, c.req.query('page'), PAGE_SIZE).map(rowOf));
   const ownPage = (c: Context<Visit>, match: Partial<Chat>) =>
     c.json(own(c, match, partOf(c.req.query('page'), PAGE_SIZE)).map(rowOf));
+
+  const archiveAll = (c: Context<Visit>, archived: boolean) =>
+    platform.store.together(() => {
+      for (const { id } of own(c, { archived: !archived })) chats.change(id, { archived });
+      return true;
+    });
 
   const named = (c: Context<Visit>) => mine(c, chats);
   const folderOf = (c: Context<Visit>, id: unknown) =>
@@ -165,17 +171,11 @@ export function conversations(platform: Platform) {
       return c.json(full(imported));
     })
     .delete('/', (c) => {
-      for (const chat of own(c)) removeChat(platform, chat);
+      removeChats(platform, own(c));
       return c.json(true);
     })
-    .post('/archive/all', (c) => {
-      for (const { id } of own(c)) chats.change(id, { archived: true });
-      return c.json(true);
-    })
-    .post('/unarchive/all', (c) => {
-      for (const { id } of own(c)) chats.change(id, { archived: false });
-      return c.json(true);
-    })
+    .post('/archive/all', (c) => c.json(archiveAll(c, true)))
+    .post('/unarchive/all', (c) => c.json(archiveAll(c, false)))
 
     .post('/:id/clone/shared', (c) => {
       return c.json(conversationOf(platform, takeOverChat(platform, c.var.person.id, sharedTo(c))));
@@ -194,7 +194,7 @@ export function conversations(platform: Platform) {
       return c.json(conversationOf(platform, saveChat(platform, stored, fields)));
     })
     .delete('/:id', (c) => {
-      removeChat(platform, reviewed(c));
+      removeChats(platform, [reviewed(c)]);
       return c.json(true);
     })
 
