@@ -111,6 +111,20 @@ export function schools(platform: Platform) {
     if (works) requireClassRole(c, schoolClass, works.role);
   }
 
+  /** Whoever gives up the school by a slip of the hand could not take it back, and nobody else there could. */
+  function keepPrincipal(c: Context<Visit>, school_id: string, user_id: string, role = '') {
+    const { person } = c.var;
+    if (user_id !== person.id || person.role === 'admin' || role === 'principal') return;
+    const leading = { school_id, class_id: null, role: 'principal', status: 'active' } as const;
+    if (memberships.count(leading) > 1 || !memberships.find({ ...leading, user_id })) return;
+    refuse(
+      c,
+      409,
+      '你是这所学校唯一的校长。先把另一个人设为校长。',
+      'You are the only principal of this school. Make somebody else one first.',
+    );
+  }
+
   /** A place, or one that was only offered, with another role. */
   function changeRole(c: Context<Visit>, place: Membership | Invitation, role: string) {
     const { class_id, user_id } = place;
@@ -405,15 +419,18 @@ export function schools(platform: Platform) {
       const { id: school_id } = schoolIn(c, 'school.member.manage');
       const role = roleIn(c, form, isSchoolRole);
       const place = { school_id, class_id: null, user_id: personIn(c, form).id, role };
+      keepPrincipal(c, school_id, place.user_id, role);
       admit(platform, c.var.person, place, { status: statusIn(form) });
       return c.json(shown(place));
     })
     .patch('/schools/:school/members/:member', async (c) => {
       const form = await bodyOf(c);
-      schoolIn(c, 'school.member.manage');
+      const { id: school_id } = schoolIn(c, 'school.member.manage');
       const place = askedIn(c, null) ?? partIn(c, memberships, c.req.param('member'));
       if (place.class_id) return notFound(c);
-      return c.json(changeRole(c, place, roleIn(c, form, isSchoolRole)));
+      const role = roleIn(c, form, isSchoolRole);
+      keepPrincipal(c, school_id, place.user_id, role);
+      return c.json(changeRole(c, place, role));
     })
     .delete('/schools/:school/members/:member', (c) => {
       schoolIn(c, 'school.member.manage');
@@ -421,6 +438,7 @@ export function schools(platform: Platform) {
       if (asked) return c.json(invitations.delete(asked.id));
       const place = partIn(c, memberships, c.req.param('member'));
       if (place.class_id) return notFound(c);
+      keepPrincipal(c, place.school_id, place.user_id);
       endPlace(platform, c.var.person, place);
       return c.json(true);
     })
