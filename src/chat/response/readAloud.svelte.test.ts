@@ -89,6 +89,12 @@ test('the device speaks when the service cannot, and nobody speaks of nothing', 
   await speakResponse(answer('a', `<details type="reasoning">Hm</details>**${sentence('One')}**`));
   expect(speak.mock.calls.map(([{ text }]) => text)).toEqual([sentence('One')]);
   expect(voice).toHaveBeenCalledWith(expect.objectContaining({ name: 'Ting-Ting' }));
+  await speakResponse(answer('a', '他说：“浮起来了！”为什么？想一想'));
+  expect(speak.mock.calls.slice(1).map(([{ text }]) => text)).toEqual([
+    '他说：“浮起来了！”',
+    '为什么？',
+    '想一想',
+  ]);
 
   await speakResponse(answer('a', '<details type="reasoning">Hm</details>'));
   expect(toast.info).toHaveBeenCalledWith('No content to speak');

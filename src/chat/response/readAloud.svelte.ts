@@ -100,6 +100,8 @@ async function play(audio: Blob, signal: AbortSignal) {
   }
 }
 
+const CHINESE_SENTENCE = /(?<=[。！？；][”’」』）]*)(?=[^。！？；”’」』）])/;
+
 async function speakByDevice({ pieces, voice, rate, signal }: Speech) {
   const lang = get(i18n).language;
   signal.onabort = () => void stopNativeTextToSpeech().catch(() => false);
@@ -107,9 +109,10 @@ async function speakByDevice({ pieces, voice, rate, signal }: Speech) {
   if ((await spoken.catch(() => false)) || signal.aborted) return;
 
   const voices = await loadSpeechVoices({ signal });
-  for (const piece of pieces) {
+  // Browsers begin late with a long text, and some fall silent in it; a piece may hold many Chinese sentences.
+  for (const sentence of pieces.flatMap((piece) => piece.split(CHINESE_SENTENCE))) {
     if (signal.aborted) return;
-    const utterance = new SpeechSynthesisUtterance(piece);
+    const utterance = new SpeechSynthesisUtterance(sentence);
     utterance.rate = rate;
     // The settings keep a voice by its name.
     utterance.voice = voices.find(({ voiceURI, name }) => [voiceURI, name].includes(voice)) ?? null;
