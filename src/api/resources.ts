@@ -11,7 +11,7 @@ import {
   withQuery,
 } from '#api/request.ts';
 import { createLineStreamReader } from '#api/streams.ts';
-import { asRecord, isRecord, parseJson } from '#base/records.ts';
+import { asRecord, isRecord, parseJson, type UnknownRecord } from '#base/records.ts';
 
 const resources = tokenClient({ headers: JSON_BOTH_WAYS, alwaysAuthorize: true });
 
@@ -38,6 +38,19 @@ export interface ResourceRecord {
   /** Unix seconds. */
   updated_at?: number;
   [field: string]: unknown;
+}
+
+/**
+ * What a chat or a model keeps of a file or knowledge base: not its text, which would travel with every save,
+ * nor who uploaded it, since others may read the record.
+ */
+export function withoutContents({
+  data: _data,
+  user: _user,
+  files: _files,
+  ...item
+}: UnknownRecord) {
+  return item;
 }
 
 /** What an uploaded file is for; nothing for a chat's attachment. */

@@ -1,6 +1,6 @@
 import { get } from 'svelte/store';
 import { toErrorMessage } from '#api/errorText.ts';
-import { uploadFile } from '#api/resources.ts';
+import { uploadFile, withoutContents, type ResourceRecord } from '#api/resources.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import { config, models, user } from '#app/stores.ts';
 import { isImageFile, readFileDataUrl } from '#base/files.ts';
@@ -147,7 +147,7 @@ async function upload(file: File, process: boolean): Promise<Partial<ComposerFil
   if (!record?.id) throw new Error(textKey('Failed to upload file.'));
   const { collection_name, content_type } = { ...record, ...record.meta };
   return {
-    file: record,
+    file: withoutContents(record) as ResourceRecord,
     id: record.id,
     url: record.id,
     collection_name,

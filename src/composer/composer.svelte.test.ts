@@ -214,10 +214,13 @@ test('files that can not come along are refused, and a failed upload gives its p
   uploads[0].refuse('Unreadable');
   await expect.poll(names).toEqual(['b.txt']);
   expect(told().at(-1)).toBe('Unreadable');
-  uploads[1].release(record('r2', { meta: { content_type: 'text/plain' } }));
+  const stored = { meta: { content_type: 'text/plain' }, data: { content: 'a² + b²' } };
+  uploads[1].release(record('r2', stored));
   await expect.poll(() => session.composer.files[0].id).toBe('r2');
   await userEvent.keyboard('{Enter}');
   expect(sent()[0].files).toMatchObject([{ id: 'r2', url: 'r2', content_type: 'text/plain' }]);
+  // The text of a book would travel with every save of the chat.
+  expect(JSON.stringify(sent())).not.toContain('a² + b²');
 });
 
 test('a photo can be sent before it is uploaded; its message learns the address later', async () => {

@@ -1,25 +1,11 @@
 import { toErrorMessage } from '#api/errorText.ts';
-import { uploadFile, type ResourceRecord } from '#api/resources.ts';
+import { uploadFile, withoutContents, type ResourceRecord } from '#api/resources.ts';
 import type { AppConfig } from '#api/session.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import { isImageFile } from '#base/files.ts';
-import type { UnknownRecord } from '#base/records.ts';
 import { textKey } from '#base/textKey.ts';
 import { checkUpload, type Refusal } from '#composer/uploadRules.ts';
 import type { ModelKnowledgeItem } from '#models/editor/modelRecord.ts';
-
-/**
- * What the model keeps of a knowledge base or file: not its text, nor who uploaded it, since everybody who
- * uses the model can read its record.
- */
-export function withoutContents({
-  data: _data,
-  user: _user,
-  files: _files,
-  ...item
-}: UnknownRecord) {
-  return item;
-}
 
 interface Surroundings {
   limits: AppConfig['file'];
