@@ -1,8 +1,17 @@
-import { expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { ChatListItem } from '#api/conversations.ts';
 import { groupByTime, groupChatHistory } from '#conversations/chatGroups.ts';
 
-const chat = (id: string, time_range: string) => ({ id, time_range }) as ChatListItem;
+beforeAll(() => vi.useFakeTimers({ now: new Date(2026, 5, 20, 12) }));
+afterAll(() => void vi.useRealTimers());
+
+const TIMES = {
+  Today: new Date(2026, 5, 20, 8),
+  Yesterday: new Date(2026, 5, 19, 8),
+  March: new Date(2026, 2, 1),
+};
+const chat = (id: string, time: keyof typeof TIMES) =>
+  ({ id, time_range: 'Today', updated_at: TIMES[time].getTime() / 1000 }) as ChatListItem;
 
 test('chats stand under their time in the order of the list, pinned ones once and first', () => {
   const chats = [

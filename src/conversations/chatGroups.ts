@@ -11,11 +11,11 @@ export interface ChatGroup {
   items: ChatListItem[];
 }
 
-/** Chats under the headings of their time, in the list's own order. */
+/** Chats under the headings of their time, in the list's own order. What came as today's is yesterday's tomorrow. */
 export function groupByTime(chats: ChatListItem[]): ChatGroup[] {
   const groups: ChatGroup[] = [];
   for (const chat of chats) {
-    const key = chat.time_range ?? chatTimeBucket(chat.updated_at);
+    const key = chatTimeBucket(chat.updated_at);
     if (groups.at(-1)?.key !== key) {
       const former = groups.filter((group) => group.key === key).length;
       groups.push({ id: `${key} ${former}`, key, items: [] });
