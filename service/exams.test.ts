@@ -282,7 +282,20 @@ test('where answers are hidden, so are the marks of single questions until the e
     expect.objectContaining({ id: 'student', score: paper.score }),
   );
 
+  // What came of it is told when it is over, and the mistakes are in the notebook whoever looks at the exam.
+  const known = async () => {
+    const { items } = await student.read<{ items: Json[] }>('GET', '/engagement/notifications');
+    const filed = platform.mistakes.all({ owner: 'student' });
+    return [
+      items.some(({ link }) => link === '/exam?exam=exam-linear'),
+      filed.some(({ meta }) => meta.attempt_id === paper.id),
+    ];
+  };
+  const review = `${path}/answers/${paper.id}.${questions[1].id}/review`;
+  await teacher.read('POST', review, { score: 0, comment: '再想想' });
+  expect(await known()).toEqual([false, false]);
   await publish({ ends_at: Date.now() / 1000 - 60 });
+  expect(await known()).toEqual([true, true]);
   const ended = await student.read<Detail & { start_refusal: string }>('GET', path);
   expect(ended.start_refusal).toBe('closed');
   expect(ended.attempts[0].result!.items).toHaveLength(questions.length);

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
 import { newFolder, removeFolder } from '../answers/folders.ts';
+import { noteIfRoom } from '../base/folder.ts';
 import {
   active,
   bodyOf,
@@ -15,6 +16,7 @@ import {
   textOf,
   type Visit,
 } from '../base/http.ts';
+import { openMarks } from '../learning/examAttempts.ts';
 import {
   addMistake,
   describedMistake,
@@ -100,7 +102,10 @@ export function notebooks(platform: Platform) {
         return c.json(mistakes.delete(id));
       })
 
-      .get('/:id', (c) => c.json(described(named(c))))
+      .get('/:id', (c) => {
+        noteIfRoom(() => openMarks(platform, c.var.person));
+        return c.json(described(named(c)));
+      })
       .put('/:id', async (c) => {
         const form = await bodyOf(c);
         const { id, name, description } = named(c);

@@ -1,6 +1,7 @@
 import { type Context, Hono } from 'hono';
 import { noteIfRoom } from '../base/folder.ts';
 import { active, bodyOf, now, speaksChinese, textOf, type Visit } from '../base/http.ts';
+import { openMarks } from '../learning/examAttempts.ts';
 import { isDue, todayBegan } from '../learning/spacing.ts';
 import { mine } from '../people/access.ts';
 import { nameOf } from '../people/accounts.ts';
@@ -98,6 +99,7 @@ function noticesOf(c: Context<Visit>, platform: Platform, source: Notice['source
   const { person } = c.var;
   // They may have come before the account was there.
   if (source === 'learning') invitationsOf(platform, person);
+  if (source === 'engagement') noteIfRoom(() => openMarks(platform, person));
   const due = source === 'engagement' ? remindOfReviews(platform, person) : 0;
   const isChinese = speaksChinese(c);
   const list = notices.all({ owner: person.id, source }, { latest: 'created_at' });

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import { now } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
-import type { Exam, ExamAttempt, ExamMark, ExamQuestion, Mistake } from '../records.ts';
+import type { Exam, ExamAttempt, ExamMark, ExamQuestion, Mistake, Person } from '../records.ts';
 import { isPending, notify } from '../school/classwork.ts';
 import { endOf, isLate, markPaper, mistakeFrom, mistakesIn, showsMarks } from './exams.ts';
 import { collectMistakes, questionKey } from './mistakes.ts';
@@ -28,6 +28,25 @@ export function fileHeldMistakes(platform: Platform, exam: Exam, paper: ExamAtte
   if (!paper.holds_mistakes || !showsMarks(exam, paper) || !person) return paper;
   collectMistakes(platform, person, mistakesIn(exam, paper));
   return examAttempts.change(paper.id, { holds_mistakes: false });
+}
+
+/**
+ * Marks that were hidden until an exam's end come out while nobody looks at it: then its mistakes are in the notebook, and
+ * whoever was marked by a teacher is told. Papers that the service has handed in wait until somebody reads them, since
+ * they may still go on.
+ */
+export function openMarks(platform: Platform, { id: user_id }: Person) {
+  const { examAttempts, exams, store } = platform;
+  for (const paper of examAttempts.all({ user_id, holds_mistakes: true })) {
+    const exam = exams.get(paper.exam_id);
+    const isOpen = exam?.status === 'published' && showsMarks(exam, paper);
+    if (!isOpen || paper.submitted_by === 'service') continue;
+    const wasReviewed = paper.marks.some(({ review_status }) => review_status === 'reviewed');
+    store.together(() => {
+      fileHeldMistakes(platform, exam, paper);
+      if (wasReviewed) tellMarked(platform, exam, paper);
+    });
+  }
 }
 
 /** Hands in what was saved of the papers whose time is up, whether or not their pages are awake. */
