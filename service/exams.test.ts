@@ -232,15 +232,26 @@ test('a question put right changes the marks of papers, but not those given by h
   platform.notices.change(`marked-${id}`, { exam_id: undefined });
   expect(await told()).toEqual(['试卷批改好了：订正']);
 
-  const mistakes = () =>
-    platform.mistakes.all({ owner: 'student' }).filter(({ meta }) => meta.attempt_id === id).length;
+  const filed = () =>
+    platform.mistakes.all({ owner: 'student' }).filter(({ meta }) => meta.attempt_id === id);
+  const mistakes = () => filed().length;
   expect(mistakes()).toBe(3);
+  const own = filed().find(({ meta }) => meta.question_id === difference)!;
+  const data = { ...own.data, analysis: '我看错了符号' };
+  await student.read('PUT', `/corrections/item/${own.id}`, { data });
   await correct(choice, { answer: '2+2x' });
   await correct(sum, { answer: '4' });
   await correct(difference, { answer: '2' });
   const [paper] = (await student.read<Detail>('GET', path)).attempts;
   expect(paper.result!.items.map(({ score }) => score)).toEqual([5, 5, 3]);
   expect(mistakes()).toBe(1);
+  // The notebook follows what was corrected, and keeps what its owner has written.
+  await correct(difference, { question: '$3-1=?$' });
+  expect(filed()[0].data).toMatchObject({
+    question: '$3-1=?$',
+    correct_answer: '2',
+    analysis: '我看错了符号',
+  });
 });
 
 test('where answers are hidden, so are the marks of single questions until the exam has ended', async () => {

@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util';
-import { now } from '../base/http.ts';
+import { type Json, now } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Exam, ExamAttempt, ExamMark, ExamQuestion, Mistake, Person } from '../records.ts';
 import { isPending, notify } from '../school/classwork.ts';
@@ -113,17 +113,21 @@ export function withRenamedOptions(before: ExamQuestion, after: ExamQuestion): E
 }
 
 const MARKED_BY = ['type', 'options', 'answer', 'points'] as const;
+const TAUGHT_BY = ['question', 'analysis', 'knowledge_points'] as const;
 
 /** Takes the questions as they are now, and marks again what was marked by what they were. */
 export function correctQuestions(platform: Platform, exam: Exam, questions: ExamQuestion[]): Exam {
   const { examAttempts, exams, store } = platform;
-  const changed = questions.filter(({ id, ...question }) => {
-    const before = exam.questions.find((known) => known.id === id);
-    return before && MARKED_BY.some((field) => !isDeepStrictEqual(before[field], question[field]));
-  });
+  const changedIn = (fields: readonly (keyof ExamQuestion)[]) =>
+    questions.filter((question) => {
+      const before = exam.questions.find(({ id }) => id === question.id);
+      return before && fields.some((field) => !isDeepStrictEqual(before[field], question[field]));
+    });
+  const changed = changedIn(MARKED_BY);
+  const isRead = changed.length > 0 || changedIn(TAUGHT_BY).length > 0;
   return store.together(() => {
     const corrected = exams.change(exam.id, { questions, updated_at: now() });
-    for (const attempt of changed.length ? examAttempts.all({ exam_id: exam.id }) : []) {
+    for (const attempt of isRead ? examAttempts.all({ exam_id: exam.id }) : []) {
       const answers = { ...attempt.answers };
       for (const question of changed) {
         if (question.id in answers) {
@@ -138,10 +142,21 @@ export function correctQuestions(platform: Platform, exam: Exam, questions: Exam
       const marks = known.map(
         (mark) => again.find(({ question_id }) => question_id === mark.question_id) ?? mark,
       );
-      changeMarks(platform, corrected, { ...attempt, answers }, marks);
+      changeMarks(platform, corrected, { ...attempt, answers }, marks, exam);
     }
     return corrected;
   });
+}
+
+/** A mistake with what has changed where it is from. What the student has written there stays. */
+function renewedData(data: Json, before: Json, after: Json): Json {
+  const changed = Object.keys({ ...before, ...after }).filter(
+    (field) =>
+      field !== 'type' &&
+      !isDeepStrictEqual(before[field], after[field]) &&
+      isDeepStrictEqual(before[field], data[field]),
+  );
+  return { ...data, ...Object.fromEntries(changed.map((field) => [field, after[field]])) };
 }
 
 /** New marks of a paper. The notebook follows, where its mistakes have been filed. */
@@ -150,6 +165,8 @@ export function changeMarks(
   exam: Exam,
   attempt: ExamAttempt,
   marks: ExamMark[],
+  /** The exam before its questions were changed. */
+  earlier = exam,
 ) {
   const { examAttempts, mistakes, people } = platform;
   const { id, answers, is_trial, status, holds_mistakes, user_id } = attempt;
@@ -165,12 +182,15 @@ export function changeMarks(
     const mark = marks.find(({ question_id }) => question_id === mistake.meta.question_id);
     const known = mark && mistakeFrom(exam, id, mark);
     if (!known) continue;
+    const markBefore = attempt.marks.find(({ question_id }) => question_id === mark.question_id);
+    const knownBefore = markBefore && mistakeFrom(earlier, id, markBefore);
     const { review, feedback, created_at, updated_at } = mistake;
     const isUntouched = !review && !feedback.length && updated_at === created_at;
     if (isUntouched && !isIn(wrong, mark.question_id)) mistakes.delete(mistake.id);
     else {
-      const data = { ...mistake.data, ...known.data, type: mistake.data.type };
-      mistakes.change(mistake.id, { data, question_key: questionKey(data) });
+      const data = renewedData(mistake.data, knownBefore?.data ?? {}, known.data);
+      if (!isDeepStrictEqual(data, mistake.data))
+        mistakes.change(mistake.id, { data, question_key: questionKey(data) });
     }
   }
   const added = wrong.filter(({ meta }) => !isIn(before, meta?.question_id));
