@@ -9,14 +9,6 @@ export function lateCode(): Plugin {
   return {
     name: 'tarnis-late-code',
     apply: 'build',
-    config: () => ({
-      build: {
-        modulePreload: {
-          // Code that needs no other file is named as well.
-          resolveDependencies: (file, others) => (others.length ? others : [file]),
-        },
-      },
-    }),
     transform: {
       filter: { id: /^\0vite\/preload-helper\.js$/ },
       handler(code) {

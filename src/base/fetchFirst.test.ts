@@ -9,7 +9,9 @@ test('Firefox imports no code before all of its files have come, and each comes 
   vi.stubGlobal('fetch', fetch);
   const load = vi.fn((module: () => Promise<unknown>) => module());
   const loadCode = fetchFirst(load as Parameters<typeof fetchFirst>[0]);
-  const dialog = () => loadCode(async () => 'dialog', ['/a.js', '/b.js'], '');
+  // As it stands in the built code: a real import would ask for the file.
+  const module = Object.assign(async () => 'dialog', { toString: () => '()=>import(`./a.js`)' });
+  const dialog = () => loadCode(module, ['/code/b.js'], 'https://tarnis.test/code/page.js');
 
   fetch.mockRejectedValueOnce(new TypeError('NetworkError'));
   await expect(dialog()).rejects.toThrow();
@@ -17,8 +19,8 @@ test('Firefox imports no code before all of its files have come, and each comes 
   await expect(dialog()).rejects.toThrow();
   expect(load).not.toHaveBeenCalled();
 
-  expect(await dialog()).toBe('dialog');
   fetch.mockClear();
   expect(await dialog()).toBe('dialog');
-  expect(fetch).not.toHaveBeenCalled();
+  expect(await dialog()).toBe('dialog');
+  expect(fetch.mock.calls.map(([file]) => file)).toEqual(['https://tarnis.test/code/b.js']);
 });

@@ -23,7 +23,11 @@ export function fetchFirst(load: Load): Load {
   }
 
   return async (module, files, importer) => {
-    await Promise.all(files.map(bring));
+    // The bundler names files only where there are several.
+    const [, own] = /import\(["'`]([^"'`$]+)/.exec(String(module)) ?? [];
+    const needed = own ? [...files, own] : files;
+    const addresses = new Set(needed.map((file) => new URL(file, importer).href));
+    await Promise.all([...addresses].map(bring));
     return load(module, files, importer);
   };
 }
