@@ -11,22 +11,29 @@ test.describe('phone', () => {
     await page.goto('/');
     const history = page.getByRole('dialog', { name: '对话历史' });
     const bar = page.getByRole('navigation', { name: '移动端主导航' });
+    const comeFromEdge = () =>
+      page.evaluate(() => {
+        const touch = (type: string, x: number) => {
+          const point = new Touch({ identifier: 1, target: document.body, clientX: x, screenX: x });
+          const event = new TouchEvent(type, { changedTouches: [point], bubbles: true });
+          document.body.dispatchEvent(event);
+        };
+        touch('touchstart', 12);
+        touch('touchend', 120);
+      });
+    const places = page.getByRole('dialog', { name: '更多' });
     await bar.getByRole('button', { name: '打开全部导航' }).click();
-    await page.getByRole('dialog', { name: '更多' }).getByText('对话历史').click();
+    await expect(places).toBeVisible();
+    // A finger moves what lies on top, and nothing else.
+    await comeFromEdge();
+    await expect(history).toBeHidden();
+    await places.getByText('对话历史').click();
     await history.getByText('牛顿第二定律受力分析').click();
     await expect(page.getByRole('log')).toContainText('F');
     await expect(history).toBeHidden();
     await expect(bar.getByRole('link', { name: '对话' })).toHaveAttribute('aria-current', 'page');
 
-    await page.evaluate(() => {
-      const touch = (type: string, x: number) => {
-        const point = new Touch({ identifier: 1, target: document.body, clientX: x, screenX: x });
-        const event = new TouchEvent(type, { changedTouches: [point], bubbles: true });
-        document.body.dispatchEvent(event);
-      };
-      touch('touchstart', 12);
-      touch('touchend', 120);
-    });
+    await comeFromEdge();
     await expect(history).toBeVisible();
     const search = page.getByRole('dialog', { name: '搜索' });
     await history.getByRole('button', { name: '搜索' }).click();
