@@ -45,11 +45,11 @@ export class PeopleActions {
     this.delegationForm.class_id = '';
   }
 
-  /** Whether the reader may do anything about a student. */
-  get mayAct() {
-    const { may } = this.#console;
-    return may('freeze_student') || may('reset_student_password') || may('transfer_student');
-  }
+  /** Whether the reader may do anything about a student of this class. */
+  mayAct = (classId: string | null) =>
+    (['freeze_student', 'reset_student_password', 'transfer_student'] as const).some((power) =>
+      this.#console.may(power, classId),
+    );
   /** The student by name, as long as nobody has typed another id. */
   get studentName() {
     const userId = this.profileActionForm.user_id.trim();
