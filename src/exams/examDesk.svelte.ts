@@ -132,6 +132,15 @@ export class ExamDesk {
 
   constructor(address: Address) {
     this.#address = address;
+    this.actions.onGone = () => this.#showWhatIsLeft();
+  }
+
+  /** A colleague has deleted it meanwhile. Why nothing was done still stands there. */
+  async #showWhatIsLeft() {
+    if (this.isWriting) return;
+    const { error } = this.actions;
+    await this.loadExamList(this.exam?.id);
+    this.actions.error ||= error;
   }
 
   get #me() {

@@ -4,6 +4,7 @@ import { fakeStorage } from '#api/fakeService.ts';
 import {
   autosaveExamAttempt,
   deleteExam,
+  deleteExamQuestion,
   generateExam,
   getExam,
   listExams,
@@ -149,6 +150,17 @@ test('what a teacher does is done to the exam on screen, and a correction waits 
   expect(deleteExam).toHaveBeenCalledWith('e');
   // Nobody is asked about words that no exam has any more.
   expect(authoring.hasUnsaved).toBe(false);
+});
+
+test('a question that a colleague has deleted goes from the page, which says so', async () => {
+  vi.mocked(listExams).mockResolvedValue([exam]);
+  vi.mocked(deleteExamQuestion).mockRejectedValue(new Failure('Not found', 404));
+  const desk = await sit();
+  await desk.submitAttemptNow();
+  vi.mocked(getExam).mockResolvedValue({ exam, questions: [] });
+  await desk.deleteQuestion('q1');
+  await pass(1);
+  expect([desk.questions, desk.actions.error]).toEqual([[], 'Not found']);
 });
 
 test('a class that has the exam only gets what was changed, so that a colleague’s longer time stays', async () => {
