@@ -26,6 +26,9 @@ test('a knowledge base and its files open to those whom its rule names', async (
     Promise.all(paths.map(async (path) => (await person.send('GET', path)).status));
   expect(await answers(student)).toEqual([200, 200, 200]);
   expect(await answers(parent)).toEqual([404, 404, 404]);
+  await teacher.read('POST', `/library/${base.id}/update`, { access_control: null });
+  const waiting = service.as(await service.signIn('waiting'));
+  expect(await answers(waiting)).toEqual([403, 403, 403]);
 
   const change = { content: 'F = 0' };
   const path = `/resources/${file.id}/data/content/update`;

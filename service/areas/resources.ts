@@ -48,6 +48,11 @@ export function resources(platform: Platform) {
     return isOpen ? file : null;
   };
 
+  const serve = (c: Context, { id, meta, filename }: Resource) => {
+    c.header('Content-Disposition', `inline; filename*=UTF-8''${encodeURIComponent(filename)}`);
+    return contents.serve(c, id, meta.content_type) ?? notFound(c);
+  };
+
   const running = new Map<string, Promise<Resource['data']>>();
   /** Several pages may follow the same file. */
   const extracted = (c: Context, id: string) => {
@@ -57,12 +62,9 @@ export function resources(platform: Platform) {
   };
 
   return new Hono<Visit>()
-    .get('/:id/content', (c) => {
+    .get('/:id/content', async (c, next) => {
       const open = shared(c.req.param('id'));
-      if (!open && !c.var.person) refuse(c, 401, '请登录后查看。', 'Please sign in to see this.');
-      const { id, meta, filename } = open ?? readable(c);
-      c.header('Content-Disposition', `inline; filename*=UTF-8''${encodeURIComponent(filename)}`);
-      return contents.serve(c, id, meta.content_type) ?? notFound(c);
+      return open ? serve(c, open) : next();
     })
     .get('/:id', async (c, next) => {
       const open = shared(c.req.param('id'));
@@ -112,6 +114,7 @@ export function resources(platform: Platform) {
     })
 
     .get('/:id', (c) => c.json(readable(c)))
+    .get('/:id/content', (c) => serve(c, readable(c)))
     .get('/:id/process/status', (c) => {
       const file = named(c);
       if (c.req.query('stream') !== 'true') return c.json(file.data);
