@@ -48,6 +48,18 @@ export class Answer<Value> {
     return !this.failure;
   }
 
+  /**
+   * Asks again for somebody who hasn't: what is here stays, and a failure says nothing. Answers whether something newer
+   * has come.
+   */
+  async renew(): Promise<boolean> {
+    const { value, loading, failure } = this;
+    if (value === undefined || loading || failure) return false;
+    if (await this.load()) return true;
+    if (this.failure) this.value = value;
+    return false;
+  }
+
   /** Asks about something else: what is known of the last thing goes at once. */
   async reset(): Promise<boolean> {
     this.clear();

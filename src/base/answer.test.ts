@@ -35,6 +35,16 @@ test('what was there stays when it cannot be read again, and goes when another t
   expect([answer.value, answer.failure, answer.loading]).toEqual([undefined, undefined, true]);
 });
 
+test('what is read again unasked replaces what is here, and otherwise says nothing', async () => {
+  const { answer, asked } = open();
+  expect([await answer.renew(), asked.length]).toEqual([false, 0]);
+  answer.value = 'here';
+  const [failing] = [answer.renew(), asked[0].reject('Offline')];
+  expect([await failing, answer.value, answer.failure]).toEqual([false, 'here', undefined]);
+  const [renewing] = [answer.renew(), asked[1].resolve('new')];
+  expect([await renewing, answer.value]).toEqual([true, 'new']);
+});
+
 test('a change made here outlives an answer that was on its way', async () => {
   const { answer, asked } = open();
   const load = answer.load();

@@ -275,11 +275,9 @@ export class ExamDesk {
    */
   async renew() {
     const { busy, canManage, detailLoading, exam, isWriting, list } = this;
-    const { value } = list;
     if (busy || canManage || detailLoading || isWriting || list.loading) return;
     if (!exam) return this.loadExamList();
-    const [detail] = await Promise.all([this.#read(exam.id).catch(() => undefined), list.load()]);
-    if (list.failure) list.value = value;
+    const [detail] = await Promise.all([this.#read(exam.id).catch(() => undefined), list.renew()]);
     if (detail && !this.busy) this.#show(detail);
   }
 

@@ -66,11 +66,7 @@ export class ReviewPlan {
 
   /** After a night other cards are due, and another window may have corrected some. Nobody has asked for it. */
   async renew() {
-    const { answer } = this;
-    const { value, failure } = answer;
-    if (!value || failure) return;
-    if (await answer.load()) this.#leaveToQueue();
-    else if (answer.failure) answer.value = value;
+    if (await this.answer.renew()) this.#leaveToQueue();
   }
 
   rate(itemId: string, rating: ReviewRating) {

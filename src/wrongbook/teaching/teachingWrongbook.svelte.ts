@@ -49,6 +49,11 @@ export class TeachingWrongbook {
     else this.wrongbooks.clear();
   }
 
+  /** Students go on while somebody reads here. */
+  renew() {
+    if (!this.busyItem) void Promise.all([this.students.renew(), this.wrongbooks.renew()]);
+  }
+
   async add(itemId: string) {
     const content = this.drafts[itemId]?.trim();
     if (!content) return;
