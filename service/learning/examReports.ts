@@ -2,7 +2,7 @@ import { isRecord } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Exam, ExamMark, ProctorEvent } from '../records.ts';
 import { studentsOf } from '../school/classrooms.ts';
-import { countedPapers, isPending, totalOf } from '../school/classwork.ts';
+import { countedPapers, isPending, percentOf, totalOf } from '../school/classwork.ts';
 import { fingerprint } from '../base/passwords.ts';
 
 const UNLABELLED = '未标注知识点';
@@ -168,7 +168,7 @@ export function classReport(platform: Platform, exam: Exam) {
     };
   });
 
-  const shares = papers.map(({ marks }) => (totalOf(marks) / (summary.max_score || 1)) * 100);
+  const shares = papers.map(({ marks }) => percentOf(marks));
   const score_bands = BANDS.map((from, index) => {
     const below = index ? BANDS[index - 1] : Infinity;
     const name = index ? `${from}–${below - 1}%` : `${from}–100%`;

@@ -51,6 +51,10 @@ export const isPending = ({ review_status }: ExamMark) => review_status === 'pen
 export const totalOf = (marks: ExamMark[]) =>
   Math.round(marks.reduce((sum, mark) => sum + (isPending(mark) ? 0 : mark.score), 0) * 10) / 10;
 
+/** Of what there was to get in this paper: a question that was added since is none of its faults. */
+export const percentOf = (marks: ExamMark[]) =>
+  (totalOf(marks) / (marks.reduce((sum, { max_score }) => sum + max_score, 0) || 1)) * 100;
+
 export const isBlank = ({ answers }: ExamAttempt) =>
   Object.values(answers).every((text) => !text.trim());
 
@@ -131,12 +135,11 @@ export function dashboardOf(platform: Platform, room: Classroom, work: Work) {
   const scores = tasks
     .filter(({ task }) => task.resource_type === 'exam')
     .flatMap(({ task }) => {
-      const exam: Exam | undefined = exams.get(resourceOf(task));
-      const full = exam?.questions.reduce((sum, { points }) => sum + points, 0);
-      if (!full) return [];
-      return countedPapers(platform, exam!.id)
+      const exam = exams.get(resourceOf(task));
+      if (!exam?.questions.some(({ points }) => points)) return [];
+      return countedPapers(platform, exam.id)
         .filter(({ user_id }) => students.includes(user_id))
-        .map(({ marks }) => (totalOf(marks) / full) * 100);
+        .map(({ marks }) => percentOf(marks));
     });
   const average = mean(scores);
   const rates = tasks.filter(({ done, open }) => done.length + open.length).map(({ rate }) => rate);
