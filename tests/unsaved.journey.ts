@@ -197,6 +197,8 @@ test('Back closes what lies over a page before it leaves it, and asks once about
 }) => {
   await page.request.post('/tarnis/control/sign-in', { data: { person: 'student' } });
   await page.goto('/exam');
+  await follow(page, '/settings/audio');
+  await expect(page).toHaveURL('/settings/audio');
   await follow(page, '/projects');
   await expect(page).toHaveURL('/projects');
   await page.keyboard.press('Control+.');
@@ -219,6 +221,8 @@ test('Back closes what lies over a page before it leaves it, and asks once about
   await page.goBack();
   await expect(page.getByRole('menuitem', { name: '退出登录' })).toBeHidden();
   await expect(page).toHaveURL('/projects');
+  await page.goBack();
+  await expect(page).toHaveURL('/settings/audio');
   await page.goBack();
   await expect(page).toHaveURL('/exam');
 });

@@ -12,7 +12,8 @@ import {
 import { hasOpenModal } from '#app/overlayStack.ts';
 import { isPressedBack, stayHere } from '#app/stayHere.ts';
 import { resetKeyboardClasses } from '#app/viewportKeyboard.ts';
-import { pressEscape, topmostLayer } from '#app/viewportOverlays.ts';
+import { pressEscape } from '#app/viewportOverlays.ts';
+import { holdsOpenPopover } from '#components/common/overlayPopovers.ts';
 
 /** What happens around every change of page. Called while the root layout is created. */
 export function followNavigation() {
@@ -20,7 +21,8 @@ export function followNavigation() {
 
   beforeNavigate((navigation) => {
     // The browser's Back closes what lies on top first, as the back button of the mobile shell does.
-    if (isPressedBack(navigation) && topmostLayer() && pressEscape()) return stayHere(navigation);
+    const isCovered = hasOpenModal() || holdsOpenPopover(document.body);
+    if (isPressedBack(navigation) && isCovered && pressEscape()) return stayHere(navigation);
     const { from, to, shallow } = navigation;
     void flushDeferredCommits();
     if (!to || shallow || to.url.pathname === from?.url.pathname) return;
