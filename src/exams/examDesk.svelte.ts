@@ -25,7 +25,7 @@ import { textKey } from '#base/textKey.ts';
 import { PageActions } from '#components/common/pageActions.svelte.ts';
 import { toast } from '#components/common/toast.ts';
 import { ExamClock } from '#exams/attempt/examClock.svelte.ts';
-import { ExamSitting, isSubmitted } from '#exams/attempt/examSitting.svelte.ts';
+import { EXAM_DELETED, ExamSitting, isSubmitted } from '#exams/attempt/examSitting.svelte.ts';
 import { lateAnswers } from '#exams/attempt/unsentAnswers.ts';
 import { Proctoring } from '#exams/attempt/proctoring.svelte.ts';
 import {
@@ -388,7 +388,8 @@ export class ExamDesk {
     // What was written on another device is in the paper, too.
     if (!this.answeredQuestionCount) await sitting.saveDraft(false).catch(() => {});
     if (!sitting.isInProgress || this.busy || this.sitting !== sitting) return;
-    if (autosave_required && sitting.autosaveFailed && !sitting.examExpired) {
+    const mustSaveFirst = autosave_required && sitting.refusal !== EXAM_DELETED;
+    if (mustSaveFirst && sitting.autosaveFailed && !sitting.examExpired) {
       this.actions.fail(sitting.refusal || SAVE_FIRST);
     } else if (!this.answeredQuestionCount && warn_before_submit) this.question = 'blank';
     else if (max_warning_events > 0 && this.proctoring.warningCount >= max_warning_events) {
@@ -407,6 +408,8 @@ export class ExamDesk {
     try {
       await sitting.submit();
     } catch (failure) {
+      // Nobody is kept in an exam that is no more.
+      if (failure instanceof Failure && failure.status === 404) this.#closeDetail();
       if (isClosed(failure)) {
         sitting.isRefused = true;
         this.proctoring.record(sitting, 'late_submit_attempt', 'Late submit attempt');
@@ -446,6 +449,10 @@ export class ExamDesk {
       this.actions.message = message;
       this.onSubmitted();
     } catch (failure) {
+      if (sitting.refusal === EXAM_DELETED) {
+        this.#closeDetail();
+        return void this.#showWhatIsLeft();
+      }
       // Each further try says the same until there is something new.
       if (sitting.isRefused) {
         this.actions.fail(

@@ -103,7 +103,6 @@ test('a paper that was submitted elsewhere says so, and which words came too lat
 test.each([
   ['上次自动保存失败，请先重试保存后再交卷。', new Failure('offline')],
   ['Withdrawn', new Failure('Withdrawn', 410)],
-  ['This exam was deleted, and answers are no longer saved.', new Failure('Not found', 404)],
 ])('who cannot hand in reads why, until it can be done: %s', async (reason, failure) => {
   const desk = await sit();
   desk.detail = { ...desk.detail!, security_policy: { autosave_required: true } };
@@ -114,6 +113,25 @@ test.each([
   expect(desk.actions.error).toBe(reason);
   await pass(4);
   expect(desk.actions.error).toBe('');
+});
+
+test('an exam that was deleted lets go of whoever hands it in', async () => {
+  const desk = await sit();
+  desk.detail = { ...desk.detail!, security_policy: { autosave_required: true } };
+  const gone = new Failure('Not found', 404);
+  vi.mocked(autosaveExamAttempt).mockRejectedValue(gone);
+  vi.mocked(submitExamAttempt).mockRejectedValueOnce(gone);
+  vi.mocked(listExams).mockResolvedValue([]);
+  desk.sitting?.setAnswer('q1', 'Because');
+  await pass(2);
+  expect(desk.sitting?.draftStatus).toMatch('deleted');
+  await desk.submitAttempt();
+  await pass(1);
+  expect([desk.isWriting, desk.exam, desk.actions.error]).toEqual([
+    false,
+    undefined,
+    'Exam not found',
+  ]);
 });
 
 test('a result follows what a teacher marks, and nobody who writes is interrupted', async () => {

@@ -37,11 +37,12 @@ interface Sitting {
 export const isSubmitted = (failure: unknown) =>
   failure instanceof Failure && failure.status === 409;
 
+export const EXAM_DELETED = textKey('This exam was deleted, and answers are no longer saved.');
+
 /** An answer that is too long is refused with the limit; the others are saved. Or the exam was withdrawn or deleted. */
 function whyRefused(failure: unknown): string {
   if (!(failure instanceof Failure)) return '';
-  if (failure.status === 404)
-    return textKey('This exam was deleted, and answers are no longer saved.');
+  if (failure.status === 404) return EXAM_DELETED;
   return [410, 413].includes(failure.status) ? failure.message : '';
 }
 
