@@ -46,11 +46,17 @@ const LARGEST: Record<string, number> = {
   chat: 85,
   lines: 95,
   messages: 125,
-  pages: 125,
+  pages: 45,
 };
 
 /** Visitors load these and nothing of the later stages: what they share with those belongs to the root. */
 const FOR_VISITORS: Stage[] = ['access', 'toast'];
+
+/** What pages have in common: people who open these subjects every day load no more of it than they need. */
+const DAILY = {
+  pages: ['classroom', 'exam', 'wrongbook'],
+  moments: ['community'],
+};
 
 /** Subjects whose pages show chats, or files and models as a chat shows them. */
 const OF_CHATS = ['dialogue', 'share', 'studio', 'lab', 'control'];
@@ -175,11 +181,21 @@ export function chunks(): Plugin {
     });
   }
 
+  /** The first of the daily files whose subjects need it. */
+  const commonHomeOf = (id: string) =>
+    Object.entries(DAILY).find(([, daily]) =>
+      subjectsOf(id).some((subject) => daily.includes(subject)),
+    )?.[0] ?? 'others';
+  const commonIn = (home: string) => (id: string, graph: Graph) =>
+    isCommon(id, graph) && commonHomeOf(id) === home ? home : null;
+
   /** After the stages: what pages have in common, what a subject's pages share, and what is a page's own. */
-  const later = {
-    pages: (id: string, graph: Graph) => (isCommon(id, graph) ? 'pages' : null),
-    subject: (id: string) => (usersOf(id).length > 1 ? subjectsOf(id).join('-') : null),
-    page(id: string) {
+  const later: Record<string, (id: string, graph: Graph) => string | null> = {
+    pages: commonIn('pages'),
+    moments: commonIn('moments'),
+    others: commonIn('others'),
+    subject: (id) => (usersOf(id).length > 1 ? subjectsOf(id).join('-') : null),
+    page(id) {
       const [page] = usersOf(id);
       return page ? `${page.subject}-${pages.indexOf(page)}` : null;
     },
