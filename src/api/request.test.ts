@@ -98,7 +98,7 @@ test.each<[string, (failure: Failure) => unknown]>([
     'the catalog',
     (failure) =>
       new Translator(
-        async () => ({}),
+        async () => [],
         () => {},
       ).t(failure as never),
   ],

@@ -9,13 +9,20 @@ export function holdIdleWork(atMost = 10_000) {
   setTimeout(releaseIdleWork, atMost);
 }
 
-/** The first page can be used. What somebody does there at once comes before everything idle. */
+/**
+ * The first page can be used, or begins to show itself. What it has to do for that, and what somebody does
+ * there at once, comes before everything idle.
+ */
 export function releaseIdleWork() {
-  setTimeout(() => {
-    const begins = held;
-    held = undefined;
-    for (const begin of begins ?? []) begin();
-  }, 300);
+  setTimeout(
+    () =>
+      whenIdle(() => {
+        const begins = held;
+        held = undefined;
+        for (const begin of begins ?? []) begin();
+      }, 1000),
+    300,
+  );
 }
 
 /**
@@ -37,6 +44,10 @@ export function runWhenIdle(callback: () => void, timeout = 2000): () => void {
     held.add(begin);
     return () => cancel();
   }
+  return whenIdle(callback, timeout);
+}
+
+function whenIdle(callback: () => void, timeout: number) {
   if (typeof window !== 'undefined' && 'requestIdleCallback' in window) {
     const handle = window.requestIdleCallback(callback, { timeout });
     return () => window.cancelIdleCallback(handle);

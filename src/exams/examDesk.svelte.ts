@@ -1,3 +1,4 @@
+import { tick } from 'svelte';
 import { get } from 'svelte/store';
 import { toErrorMessage } from '#api/errorText.ts';
 import { Failure } from '#api/failure.ts';
@@ -161,7 +162,7 @@ export class ExamDesk {
     const isMissing = Boolean(wanted) && !find(wanted);
     this.selected = next;
     if (this.detail && this.detail.exam.id !== next?.id) this.#closeDetail();
-    void this.#loadSideLists();
+    void tick().then(() => this.#loadSideLists());
     const opening = next && this.openExam(next);
     if (isMissing) this.actions.error = textKey('Exam not found');
     // What an action has to say comes with what it has changed.

@@ -42,7 +42,7 @@ let loading: Promise<void> | undefined;
  * What can't be loaded shows as its keys; the next page and the next change of language try again. Another
  * language that doesn't come whole leaves the page in the one that it has.
  */
-async function loadCatalog(locale: Locale): Promise<Catalog> {
+async function loadCatalogs(locale: Locale): Promise<Catalog[]> {
   const parts = CATALOGS[locale].slice(0, wanted).map(async (load) => {
     try {
       return (await load()).default;
@@ -52,10 +52,10 @@ async function loadCatalog(locale: Locale): Promise<Catalog> {
       return {};
     }
   });
-  return Object.assign({}, ...(await Promise.all(parts)));
+  return Promise.all(parts);
 }
 
-const translator = new Translator(loadCatalog, () => published.set(translator));
+const translator = new Translator(loadCatalogs, () => published.set(translator));
 const published = writable(translator);
 
 /** Every visible text: `$i18n.t('English source text', { name })`. */

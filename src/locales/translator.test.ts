@@ -1,17 +1,17 @@
 import { expect, test } from 'vitest';
 import type { Locale } from '#locales/codes.ts';
-import { Translator } from '#locales/translator.ts';
+import { Translator, type Catalog } from '#locales/translator.ts';
 
-const catalogs = {
-  'zh-CN': {
-    'Approx. ': '约 ',
-    'a.b: c': '点',
-    Empty: '',
-    '{{count}} sources': '{{count}} 个来源',
-    '{{count}} sources_one': '不用',
-    'Delete {{ name }}?': '删除{{name}}？',
-  },
-  'en-US': { '{{count}} sources_one': 'One source' },
+const catalogs: Record<Locale, Catalog[]> = {
+  'zh-CN': [
+    { 'Approx. ': '约 ', 'a.b: c': '点', Empty: '' },
+    {
+      '{{count}} sources': '{{count}} 个来源',
+      '{{count}} sources_one': '不用',
+      'Delete {{ name }}?': '删除{{name}}？',
+    },
+  ],
+  'en-US': [{ '{{count}} sources_one': 'One source' }],
 };
 
 test.each<[Locale, string, Record<string, unknown> | undefined, string]>([

@@ -4,18 +4,18 @@ import { DEFAULT_LOCALE, type Locale } from '#locales/codes.ts';
 export type Catalog = Record<string, string>;
 export type TextValues = Record<string, unknown>;
 
-/** Looks texts up by their exact key. What the catalog doesn't hold shows as its key. */
+/** Looks texts up by their exact key. What no catalog holds shows as its key. */
 export class Translator {
   language: Locale = DEFAULT_LOCALE;
   isInitialized = false;
   #wanted = DEFAULT_LOCALE;
-  #texts: Catalog = {};
+  #catalogs: Catalog[] = [];
   /** Browsers take long to make these; few texts have a plural. */
   #plurals?: Intl.PluralRules;
-  #load: (locale: Locale) => Promise<Catalog | undefined>;
+  #load: (locale: Locale) => Promise<Catalog[] | undefined>;
   #onChange: () => void;
 
-  constructor(load: (locale: Locale) => Promise<Catalog>, onChange: () => void) {
+  constructor(load: (locale: Locale) => Promise<Catalog[]>, onChange: () => void) {
     this.#load = latest(load);
     this.#onChange = onChange;
   }
@@ -26,14 +26,19 @@ export class Translator {
    */
   async change(locale = this.#wanted) {
     this.#wanted = locale;
-    const texts = await this.#load(locale);
-    if (!texts) return;
+    const catalogs = await this.#load(locale);
+    if (!catalogs) return;
     this.language = locale;
-    this.#texts = texts;
+    this.#catalogs = catalogs;
     this.#plurals = undefined;
     this.isInitialized = true;
     this.t = this.#translate();
     this.#onChange();
+  }
+
+  #textOf(key: string) {
+    for (const catalog of this.#catalogs) if (catalog[key]) return catalog[key];
+    return undefined;
   }
 
   #pluralOf(count: number) {
@@ -57,8 +62,8 @@ export class Translator {
   #translate() {
     return (key: string, values?: TextValues): string => {
       const plural =
-        typeof values?.count === 'number' && this.#texts[`${key}_${this.#pluralOf(values.count)}`];
-      const text = plural || this.#texts[key] || String(key);
+        typeof values?.count === 'number' && this.#textOf(`${key}_${this.#pluralOf(values.count)}`);
+      const text = plural || this.#textOf(key) || String(key);
       if (!values || !text.includes('{{')) return text;
       return text.replace(/\{\{\s*(\w+)\s*\}\}/g, (_, name) => String(values[name] ?? ''));
     };

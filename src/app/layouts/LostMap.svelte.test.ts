@@ -6,7 +6,7 @@ import LostMap from '#app/layouts/LostMap.svelte';
 import { i18n } from '#locales/i18n.ts';
 import { Translator } from '#locales/translator.ts';
 
-const withoutTexts = new Translator(async () => ({}), vi.fn());
+const withoutTexts = new Translator(async () => [], vi.fn());
 vi.spyOn(get(i18n), 't').mockImplementation(withoutTexts.t);
 
 test.each([

@@ -5,6 +5,7 @@ import { isChatRoute, needsModels } from '#app/layouts/paths.ts';
 import { STORAGE_KEYS } from '#app/storageKeys.ts';
 import { banners } from '#app/stores.ts';
 import { localStore } from '#base/browserStorage.ts';
+import { afterFirstPage } from '#base/idle.ts';
 import { latest } from '#base/latest.ts';
 import { loadOnce } from '#base/loadOnce.ts';
 import { refreshModels } from '#models/catalogue.ts';
@@ -49,7 +50,8 @@ onSessionEnd(() => {
 
 /** What several pages show is loaded when the first page opens that needs it. */
 export function loadFor(path: string, hasPinnedModels = false) {
-  if (needsModels(path) || hasPinnedModels) void modelsLoaded();
+  if (needsModels(path)) void modelsLoaded();
+  else if (hasPinnedModels) void afterFirstPage().then(modelsLoaded);
   if (isChatRoute(path)) void bannersLoaded();
 }
 
