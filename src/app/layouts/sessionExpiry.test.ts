@@ -4,7 +4,7 @@ import { fakeService, fakeStorage } from '#api/fakeService.ts';
 import type { SessionUser } from '#api/session.ts';
 import { persistSessionToken } from '#api/sessionToken.ts';
 import { followToken, onSessionEnd } from '#app/endSession.ts';
-import { checkSessionExpiry, followRole } from '#app/layouts/sessionExpiry.ts';
+import { checkSessionExpiry, followRights } from '#app/layouts/sessionExpiry.ts';
 import { user } from '#app/stores.ts';
 import { toast } from '#components/common/toast.ts';
 
@@ -75,15 +75,18 @@ test('a sign-out that fails leaves all as it was, tries again and is told once',
   expect(location.assign).not.toHaveBeenCalled();
 });
 
-test('a role that an administrator has changed is followed, and nothing else stirs the page', async () => {
-  const known = { id: 'u1', role: 'admin' } as SessionUser;
+test('what an administrator has changed is followed, and nothing else stirs the page', async () => {
+  const known = { id: 'u1', role: 'admin', access: {} } as SessionUser;
   user.set(known);
-  const answer = (role: string) => ({ account: { id: 'u1', role }, access: {} });
-  fakeService(answer('admin'), answer('user'));
-  await followRole();
+  const answer = (role: string, access = {}) => ({ account: { id: 'u1', role }, access });
+  const conversation = { share_threads: false };
+  fakeService(answer('admin'), answer('user'), answer('user', { conversation }));
+  await followRights();
   expect(get(user)).toBe(known);
-  await followRole();
+  await followRights();
   expect(get(user)?.role).toBe('user');
+  await followRights();
+  expect(get(user)?.access).toEqual({ conversation });
 });
 
 test('whoever signs in while the page learns of a session beside it stays who they are', async () => {

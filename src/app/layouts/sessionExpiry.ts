@@ -2,10 +2,11 @@ import { on } from 'svelte/events';
 import { get } from 'svelte/store';
 import { toErrorMessage } from '#api/errorText.ts';
 import { FORBIDDEN, UNAUTHORIZED } from '#api/request.ts';
-import { getSessionUser } from '#api/session.ts';
+import { getSessionUser, type SessionUser } from '#api/session.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import { endSession, hasSessionEnded, SESSION_ENDED, signInAgain } from '#app/endSession.ts';
 import { user } from '#app/stores.ts';
+import { isSame } from '#base/records.ts';
 import { dismissToast, toast } from '#components/common/toast.ts';
 import { i18n } from '#locales/i18n.ts';
 
@@ -56,14 +57,16 @@ async function onUnauthorized() {
 
 let isAsking = false;
 
-/** An administrator may have given the person another role: the pages that it closes go at once. */
-export async function followRole() {
+/** An administrator may have given the person another role or other rights: what these close goes at once. */
+export async function followRights() {
   if (!get(user) || isAsking) return;
   isAsking = true;
   const current = await getSessionUser(readSessionToken()).catch(() => null);
   isAsking = false;
   const known = get(user);
-  if (current && current.id === known?.id && current.role !== known.role) user.set(current);
+  if (!current || current.id !== known?.id) return;
+  const rightsOf = ({ role, access }: SessionUser) => [role, access];
+  if (!isSame(rightsOf(current), rightsOf(known))) user.set(current);
 }
 
 /** Checks while somebody is signed in, and whenever the page comes back into view. */
@@ -81,7 +84,7 @@ export function watchSessionExpiry(): () => void {
   });
   const stopHearing = [
     on(window, UNAUTHORIZED, () => void onUnauthorized()),
-    on(window, FORBIDDEN, () => void followRole()),
+    on(window, FORBIDDEN, () => void followRights()),
   ];
   return () => {
     stopFollowing();
