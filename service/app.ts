@@ -60,6 +60,7 @@ import { accessOf } from './people/access.ts';
 import type { Options, Platform } from './platform.ts';
 import { announceNotices, Realtime } from './realtime.ts';
 import { openCollections, type Person } from './records.ts';
+import { dateArchives } from './school/classroomLogs.ts';
 import { moveInvited } from './school/invitations.ts';
 import { moveGraduates } from './school/members.ts';
 import { seed } from './seeds/seed.ts';
@@ -107,6 +108,7 @@ export async function createService(given: Partial<Options> = {}) {
   if (!platform.people.count()) await seed(platform);
   moveInvited(platform);
   moveGraduates(platform);
+  dateArchives(platform);
   closeFileLists(platform);
   const papers = setInterval(() => {
     try {

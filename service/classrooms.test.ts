@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { Json } from './base/http.ts';
+import { dateArchives } from './school/classroomLogs.ts';
 import {
   mayManage,
   participantsOf,
@@ -48,6 +49,9 @@ test('an archived classroom tells nothing of what its students have done since',
     );
   await teacher.read('PATCH', path, { archived: true });
   const before = await rowOf();
+  // An earlier release did not write the time down.
+  platform.classrooms.change(room.id, { archived_at: undefined });
+  dateArchives(platform);
   const { archived_at = 0 } = platform.classrooms.get(room.id)!;
   const [mistake] = platform.mistakes.all({ owner: 'student' });
   const later = { created_at: archived_at + 1, data: { knowledge_points: ['Later'] } };

@@ -93,3 +93,13 @@ export function forgetInLogs(platform: Platform, { id, name }: Person) {
     });
   }
 }
+
+/** In earlier releases only the log knew when a classroom was archived. */
+export function dateArchives({ classroomLogs, classrooms }: Platform) {
+  for (const { id, archived_at } of classrooms.all({ archived: true })) {
+    if (archived_at) continue;
+    const steps = { classroom_id: id, action: 'classroom.archive' };
+    const [last] = classroomLogs.all(steps, { latest: 'created_at', count: 1 });
+    classrooms.change(id, { archived_at: last?.created_at ?? now() });
+  }
+}
