@@ -8,7 +8,12 @@ export function invitations(platform: Platform) {
   const own = (c: Context<Visit>) => {
     const found = platform.invitations.get(c.req.param('id') ?? '');
     if (!found) {
-      refuse(c, 404, '这个邀请已经撤回。', 'This invitation has been withdrawn.');
+      refuse(
+        c,
+        404,
+        '这个邀请已经答复过，或者已经撤回。',
+        'This invitation has been answered or withdrawn.',
+      );
     }
     return found.user_id === c.var.person.id ? found : notFound(c);
   };
