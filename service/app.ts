@@ -6,7 +6,7 @@ import { Hono } from 'hono';
 import { compress } from 'hono/compress';
 import { HTTPException } from 'hono/http-exception';
 import { Answers } from './answers/answers.ts';
-import { closeFileLists } from './answers/chats.ts';
+import { cleanSharedChats } from './answers/chats.ts';
 import { Usage } from './answers/usage.ts';
 import { classAssignments } from './areas/assignments.ts';
 import { assistants } from './areas/assistants.ts';
@@ -109,7 +109,7 @@ export async function createService(given: Partial<Options> = {}) {
   moveInvited(platform);
   moveGraduates(platform);
   dateArchives(platform);
-  closeFileLists(platform);
+  cleanSharedChats(platform);
   const papers = setInterval(() => {
     try {
       handInLatePapers(platform);

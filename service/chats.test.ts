@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { closeFileLists } from './answers/chats.ts';
+import { cleanSharedChats } from './answers/chats.ts';
 import type { Json } from './base/http.ts';
 import { startService } from './testService.ts';
 
@@ -110,7 +110,7 @@ test('a shared chat opens its files to everybody; whoever takes it over keeps th
   const files = platform.resources.count();
   const taken = await teacher.read<Json>('POST', `/conversations/${share}/clone/shared`);
   expect(platform.resources.count()).toBe(files + 1);
-  closeFileLists(platform);
+  cleanSharedChats(platform);
   expect(await opens()).toBe(401);
   await student.read('DELETE', `/conversations/${id}/share`);
 

@@ -158,8 +158,8 @@ export function shareChat(platform: Platform, chat: Chat) {
   return id;
 }
 
-/** In earlier releases they were shared, too. */
-export function closeFileLists({ sharedChats, store }: Platform) {
+/** In earlier releases a shared chat told all that. */
+export function cleanSharedChats({ sharedChats, store }: Platform) {
   store.together(() => {
     for (const shared of sharedChats.mentioning('access_control'))
       sharedChats.put(JSON.parse(JSON.stringify(shared, withoutOthers)));
