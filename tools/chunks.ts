@@ -6,8 +6,8 @@ import { PASSED_ON } from '../src/app/startup/builtFiles.ts';
 /**
  * What is needed together travels together: one file for each stage of a visit. A stage begins with these
  * modules and holds all that they import, except what an earlier one has already. The other pages follow:
- * one file has what they have in common, and each page one of its own. Whatever is loaded on first use and
- * isn't named here gets files of its own.
+ * a few files hold what they have in common (`DAILY`), and each page has one of its own. Whatever is loaded on
+ * first use and isn't named here gets files of its own.
  */
 const STAGES = {
   /** Runs before the rest loads: that reads what the start-up page has told this. */
