@@ -47,7 +47,7 @@ export function education(platform: Platform) {
   const note = (c: Context<Visit>, action: SchoolAction, school_id: string, { id }: Person) =>
     log(platform, c.var.person, action, { school_id, subject: { id } });
 
-  /** A student of a class that the caller runs, with the school that makes it so. Colleagues there are none. */
+  /** A student of a class that the caller runs, with the school that makes it so. Nobody who works there is one. */
   function studentIn(c: Context<Visit>) {
     const student = people.get(c.req.param('student') ?? '') ?? notFound(c);
     const places = placesOf(platform, student.id);

@@ -162,6 +162,7 @@ export class ExamDesk {
     const isMissing = Boolean(wanted) && !find(wanted);
     this.selected = next;
     if (this.detail && this.detail.exam.id !== next?.id) this.#closeDetail();
+    // The exam itself is asked for first.
     void tick().then(() => this.#loadSideLists());
     const opening = next && this.openExam(next);
     if (isMissing) this.actions.error = textKey('Exam not found');
