@@ -279,8 +279,11 @@ export class ExamDesk {
     const { busy, canManage, detailLoading, exam, isWriting, list } = this;
     if (busy || canManage || detailLoading || isWriting || list.loading) return;
     if (!exam) return this.loadExamList();
-    const [detail] = await Promise.all([this.#read(exam.id).catch(() => undefined), list.renew()]);
+    const renewed = list.renew();
+    // Shown as it comes: whoever opens or begins an exam before the list is there stays in it.
+    const detail = await this.#read(exam.id).catch(() => undefined);
     if (detail && !this.busy) this.#show(detail);
+    await renewed;
   }
 
   /** One action after another; each tells how it went in the line above the page. */

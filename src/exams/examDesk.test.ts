@@ -145,6 +145,19 @@ test('a result follows what a teacher marks, and nobody who writes is interrupte
   attempt = { ...attempt, score: 3 };
   await desk.renew();
   expect([desk.latestSubmittedAttempt?.score, desk.list.failure]).toEqual([3, undefined]);
+
+  // Whoever opens another exam before the list has come stays there.
+  const lists = Promise.withResolvers<(typeof exam)[]>();
+  vi.mocked(listExams).mockResolvedValue([exam]);
+  await desk.list.load();
+  vi.mocked(listExams).mockReturnValue(lists.promise);
+  const renewed = desk.renew();
+  await pass(1);
+  vi.mocked(getExam).mockResolvedValue({ exam: other, questions: [] });
+  await desk.openExam(other);
+  lists.resolve([exam]);
+  await renewed;
+  expect(desk.exam?.id).toBe('f');
 });
 
 test('what a teacher does is done to the exam on screen, and a correction waits while they look at another', async () => {
