@@ -67,8 +67,9 @@ user.subscribe((person) => {
 
 /** Forgets on this device what belongs to the session. What the person was writing waits for their return. */
 export async function forgetSession() {
-  gatherDrafts()();
+  const putDraftsAside = gatherDrafts();
   forgetPerson();
+  putDraftsAside();
   await clearSessionToken();
 }
 
@@ -128,11 +129,10 @@ const signInAgainUrl = () => `${signInUrlFor(location)}&error=${encodeURICompone
 
 /** Leaves the page for `next`, as if it had never known its person. */
 async function startAfresh(next: string, { keepDrafts = true } = {}) {
-  if (keepDrafts) {
-    await writeAll();
-    gatherDrafts()();
-  }
+  if (keepDrafts) await writeAll();
+  const putDraftsAside = gatherDrafts();
   forgetPerson();
+  if (keepDrafts) putDraftsAside();
   user.set(null);
   leaveFor(next);
 }

@@ -38,16 +38,24 @@ export const UNSAVED_CHAT = 'unsaved-';
 
 const isDraft = (name: string) => name.startsWith(STORAGE_KEYS.draft);
 
-/** Reads the drafts of this tab; calling the answer puts them aside until their person comes back. */
+/** Holds by which name this tab has put the drafts of a person aside. */
+const asideKey = (personId: string) => `tn.aside.${personId}`;
+
+/**
+ * Reads the drafts of this tab; calling the answer puts them aside until their person comes back. Call it once the tab
+ * has been emptied.
+ */
 export function gatherDrafts(): () => void {
-  const store = storeOf(sessionStore.read(STORAGE_KEYS.person) ?? '');
+  const personId = sessionStore.read(STORAGE_KEYS.person) ?? '';
   const drafts = sessionStore
     .keys()
     .filter(isDraft)
     .map((key) => [key, sessionStore.read(key) ?? '']);
   return () => {
     // Each tab may have begun a new chat.
-    for (const [key, draft] of drafts) store.write(`${key}#${crypto.randomUUID()}`, draft);
+    const tab = crypto.randomUUID();
+    for (const [key, draft] of drafts) storeOf(personId).write(`${key}#${tab}`, draft);
+    if (personId) sessionStore.write(asideKey(personId), tab);
   };
 }
 
@@ -61,8 +69,12 @@ export function takeTab(personId: string) {
   sessionStore.write(STORAGE_KEYS.person, personId);
 
   const store = storeOf(personId);
+  const own = sessionStore.read(asideKey(personId));
+  sessionStore.remove(asideKey(personId));
   for (const name of store.names().filter(isDraft)) {
-    const [key] = name.split('#');
+    const [key, tab] = name.split('#');
+    // A tab that was open beside this one comes back for its own. What it leaves is found by the next.
+    if (own && tab !== own) continue;
     const draft = store.read(name) ?? '';
     const current = sessionStore.read(key);
     // Where something else is being written already, it waits for the next tab.
