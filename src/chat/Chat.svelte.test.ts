@@ -5,6 +5,7 @@ import { page as route } from '$app/state';
 import { Failure } from '#api/failure.ts';
 import type { SessionUser } from '#api/session.ts';
 import { chatId, config, models, settings, socket, user } from '#app/stores.ts';
+import { afterFirstPage, holdIdleWork } from '#base/idle.ts';
 import Chat from '#chat/Chat.svelte';
 import { eventOf, FakeService, FakeSocket, model, world } from '#chat/fixtures/fakeService.ts';
 import { liveChats } from '#chat/session/liveChat.svelte.ts';
@@ -85,10 +86,13 @@ async function scrollTo(top: number) {
 const distance = () => area().scrollHeight - area().scrollTop - area().clientHeight;
 
 test('a chat that is gone offers a new one; one that is out of reach can be tried again', async () => {
+  holdIdleWork(60_000);
   const gone = await show('c1');
   await expect.element(gone.getByText(/It may have been deleted/)).toBeVisible();
   await expect.element(gone.getByRole('button', { name: 'New Chat' })).toBeVisible();
   await expect.element(gone.getByRole('button', { name: 'Retry' })).not.toBeInTheDocument();
+  // What waits for the first page need not wait for a composer.
+  await afterFirstPage();
   await gone.unmount();
 
   store('c1', 'What is a root?', 'A plant part');
