@@ -55,7 +55,11 @@ async function loadCatalogs(locale: Locale): Promise<Catalog[]> {
   return Promise.all(parts);
 }
 
-const translator = new Translator(loadCatalogs, () => published.set(translator));
+const translator = new Translator(loadCatalogs, () => {
+  // Not where a switch has waited: another load may overtake its own.
+  if (inBrowser) document.documentElement.lang = translator.language;
+  published.set(translator);
+});
 const published = writable(translator);
 
 /** Every visible text: `$i18n.t('English source text', { name })`. */
@@ -82,7 +86,6 @@ async function startInBrowser() {
   const locale = normalizeLocale(choice || navigator.languages[0]);
   storeLocale(locale);
   await translator.change(locale);
-  document.documentElement.lang = locale;
   return translator;
 }
 
@@ -105,7 +108,6 @@ export async function switchLocale(code: string) {
   const locale = normalizeLocale(code);
   storeLocale(locale);
   await translator.change(locale);
-  document.documentElement.lang = translator.language;
 }
 
 /** Goes along when another window of this device changes the language. */
