@@ -81,14 +81,15 @@ test('a school is run by those who lead it, and by nobody of another one', async
 test('the only principal does not give up the school by a slip of the hand', async () => {
   const place = platform.memberships.find({ user_id: 'principal', class_id: null })!;
   const own = `${school}/members/${place.id}`;
+  const take = (form: Json) =>
+    principal.send('POST', `${school}/members`, { user_id: 'principal', ...form });
   const tries = async () => [
     await statusOf(principal.send('PATCH', own, { role: 'staff' })),
-    await statusOf(
-      principal.send('POST', `${school}/members`, { user_id: 'principal', role: 'staff' }),
-    ),
+    await statusOf(take({ role: 'staff' })),
+    await statusOf(take({ role: 'principal', status: 'disabled' })),
     await statusOf(principal.send('DELETE', own)),
   ];
-  expect(await tries()).toEqual([409, 409, 409]);
+  expect(await tries()).toEqual([409, 409, 409, 409]);
   const second = { ...place, id: 'second', user_id: 'wu' };
   platform.memberships.put(second);
   expect(await statusOf(principal.send('PATCH', own, { role: 'campus_director' }))).toBe(200);

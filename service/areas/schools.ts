@@ -419,8 +419,9 @@ export function schools(platform: Platform) {
       const { id: school_id } = schoolIn(c, 'school.member.manage');
       const role = roleIn(c, form, isSchoolRole);
       const place = { school_id, class_id: null, user_id: personIn(c, form).id, role };
-      keepPrincipal(c, school_id, place.user_id, role);
-      admit(platform, c.var.person, place, { status: statusIn(form) });
+      const status = statusIn(form);
+      keepPrincipal(c, school_id, place.user_id, status === 'active' ? role : '');
+      admit(platform, c.var.person, place, { status });
       return c.json(shown(place));
     })
     .patch('/schools/:school/members/:member', async (c) => {
