@@ -104,7 +104,10 @@ test('a dialog that the line keeps back leaves the page as it is, and opens the 
   await page.addInitScript(() => {
     const held: (() => void)[] = [];
     window.requestIdleCallback = (work) => held.push(work as () => void);
-    addEventListener('online', () => held.forEach((work) => work()));
+    addEventListener('online', () => {
+      window.requestIdleCallback = (work) => window.setTimeout(work);
+      held.forEach((work) => work());
+    });
   });
   const { composer, holds } = chatOn(page);
   await page.goto('/');

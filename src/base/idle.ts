@@ -14,15 +14,16 @@ export function holdIdleWork(atMost = 10_000) {
  * there at once, comes before everything idle.
  */
 export function releaseIdleWork() {
-  setTimeout(
-    () =>
-      whenIdle(() => {
-        const begins = held;
-        held = undefined;
-        for (const begin of begins ?? []) begin();
-      }, 1000),
-    300,
-  );
+  const release = () => {
+    const begins = held;
+    held = undefined;
+    for (const begin of begins ?? []) begin();
+  };
+  setTimeout(() => {
+    whenIdle(release, 1000);
+    // A question that has been asked is shown, however busy the browser stays.
+    setTimeout(release, 1000);
+  }, 300);
 }
 
 /**
