@@ -8,8 +8,10 @@ const NO_CLASS = {
   choose: textKey('Choose a class'),
 };
 
-/** A choice among the school's classes. Without one it is about nobody's class, or about the whole school; whoever may
- * do it in some classes alone has to choose. */
+/**
+ * A choice among the school's classes. Without one it is about nobody's class, or about the whole school; whoever
+ * may do it in some classes alone has to choose.
+ */
 export const classField = (
   classes: EducationClassOption[],
   name: string,
