@@ -93,13 +93,19 @@ test('an answer as a task arrives by events and is kept in the chat', async () =
   });
 });
 
-test('an answer tells when nothing that was sent along can be read any more', async () => {
+test.each([
+  ['nothing', { type: 'collection', id: 'gone' }, { action: 'sources_retrieved', count: 0 }],
+  [
+    'only a part',
+    { type: 'file', name: '长书.txt', content: '很久以前。\n\n'.repeat(5000) },
+    { description: expect.stringContaining('“长书.txt”') },
+  ],
+])('an answer tells when %s of what was sent along can be read', async (_, file, last) => {
   const chat = await newChat();
   const target = { stream: true, session_id: socket.id, chat_id: chat.id, id: 'a' };
-  const files = [{ type: 'collection', id: 'gone' }];
-  await student.read('POST', CHAT, ask('什么是浮力？', { ...target, files }));
-  const found = async () => (await chat.read()).answer.statusHistory;
-  await expect.poll(found).toMatchObject([{ action: 'sources_retrieved', count: 0 }]);
+  await student.read('POST', CHAT, ask('什么是浮力？', { ...target, files: [file] }));
+  const told = async () => ((await chat.read()).answer.statusHistory as Json[])?.at(-1);
+  await expect.poll(told).toMatchObject(last);
 });
 
 test('whoever asks over a connection that is gone finds the answer in the chat', async () => {

@@ -200,7 +200,8 @@ test('a refusal tells administrators why, students to try again, and nobody the 
   });
 
   expect(await complaint(admin)).toContain('401');
-  expect(await complaint(student)).not.toContain('401');
+  // Whoever reads Chinese is told in Chinese, whatever they ask in.
+  expect(await complaint(student)).toBe('这个模型没有回应，请重试或换一个模型。');
 });
 
 test('an address where something else answers is said to list no models', async () => {
@@ -267,4 +268,34 @@ test('who took the id of a model before it was connected keeps a model of their 
   expect(await seen(teacher)).toEqual(['House tutor']);
   const update = { ...own, id: 'lab.tiny-2', base_model_id: null };
   expect((await student.send('POST', '/assistants/model/update', update)).status).toBe(403);
+});
+
+test('of a long file a model reads the beginning and what fits the question', async () => {
+  await connect(KEY);
+  const chapter = (number: number) =>
+    `第 ${number} 章\n${'长江流域的水文站每天记录水位。'.repeat(95)}`;
+  const chapters = Array.from({ length: 50 }, (_, index) => chapter(index + 1));
+  const content = ['序言：谨以此书献给外婆。', ...chapters, '灯塔守护人名叫沈望舒。'].join('\n\n');
+  expect(content.length).toBeGreaterThan(70_000);
+  const form = new FormData();
+  form.set('file', new File([content], '长书.txt'));
+  const { id } = await student.read('POST', '/resources/', form);
+  await (await student.send('GET', `/resources/${id}/process/status?stream=true`)).text();
+
+  const questions = ['灯塔守护人叫什么名字？', '你是怎么知道的？'];
+  for (const [turn, question] of questions.entries()) {
+    const messages = questions
+      .slice(0, turn + 1)
+      .map((asked) => ({ role: 'user', content: asked }));
+    const files = [{ type: 'file', id, name: '长书.txt' }];
+    const { sources } = await student.read<{ sources: { document: string[] }[] }>('POST', CHAT, {
+      ...ask,
+      messages,
+      files,
+    });
+    const [{ content: told }] = received.at(-1)!.body.messages as { content: string }[];
+    expect(told, question).toMatch(/献给外婆[^]*\[…\][^]*沈望舒/);
+    expect(told.length).toBeLessThan(25_000);
+    if (!turn) expect(sources[0].document[0]).toContain('沈望舒');
+  }
 });

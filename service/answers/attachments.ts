@@ -1,38 +1,41 @@
 import { isRecord, type Json, textOf } from '../base/http.ts';
 import { type NoText, textInPicture } from '../base/fileText.ts';
-import { passagesAbout } from '../base/passages.ts';
+import { passagesAbout, passagesIn, passagesOf } from '../base/passages.ts';
 import { mayUse, mayUseFile } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
-import type { Chat, KnowledgeBase, Passage, Person } from '../records.ts';
+import type { Chat, KnowledgeBase, Person } from '../records.ts';
 import type { ResolvedModel } from './catalogue.ts';
 import { turnsOf } from './chats.ts';
 import { languageOf } from './demo/topics.ts';
+import { type Excerpt, excerptOf, READING_LIMIT } from './excerpt.ts';
 import { familyOf } from './folders.ts';
 import type { AnswerPiece } from './pieces.ts';
 import type { Question } from './question.ts';
 
 /** What was sent along and the model may read: a file, what a knowledge base found in it, or an earlier chat. */
-export interface Reading {
+export interface Reading extends Excerpt {
   id: string;
   type: 'file' | 'chat';
   name: string;
-  text: string;
-  passages: Pick<Passage, 'page' | 'text'>[];
 }
 
 /** What was sent along, and what the model itself knows about the question. */
 export function readingsOf(
   platform: Platform,
-  { body, chatId, person, text }: Question,
+  { body, chatId, messages, person }: Question,
   { knowledge, readsFiles }: Pick<ResolvedModel, 'knowledge' | 'readsFiles'>,
 ) {
   const sent = readsFiles && Array.isArray(body.files) ? body.files.filter(isRecord) : [];
+  const asked = messages
+    .filter(({ role }) => role === 'user')
+    .map(({ content }) => content)
+    .reverse();
   const readings = [
-    ...sent.flatMap((file) => readingsFrom(platform, person, file, text)),
+    ...sent.flatMap((file) => readingsFrom(platform, person, file, asked)),
     // Whoever built the model lends it what they may read themselves, also to those who may not.
     ...knowledge.flatMap(({ item, owner }) => {
       const lender = platform.people.get(owner) ?? person;
-      return itemsIn(item).flatMap((one) => readingsFrom(platform, lender, one, text, false));
+      return itemsIn(item).flatMap((one) => readingsFrom(platform, lender, one, asked, false));
     }),
   ];
   // Of itself the chat knows already.
@@ -49,35 +52,40 @@ function itemsIn(item: Json): Json[] {
   return [{ type: 'collection', id: id ?? collection_name }];
 }
 
-/** Only what the person may read: an id in a request proves nothing. */
+/** Only what the person may read: an id in a request proves nothing. The newest question comes first. */
 function readingsFrom(
   platform: Platform,
   person: Person,
   file: Json,
-  question: string,
+  asked: string[],
   isAskedFor = true,
 ): Reading[] {
   const { knowledgeBases, resources } = platform;
   if (file.type === 'collection') {
     const base = knowledgeBases.get(textOf(file.id));
-    return base && mayUse(person, base) ? readingsIn(platform, base, question, isAskedFor) : [];
+    return base && mayUse(person, base)
+      ? readingsIn(platform, base, asked[0] ?? '', isAskedFor)
+      : [];
   }
-  if (file.type === 'chat' || file.type === 'folder') return talksIn(platform, person, file);
+  if (file.type === 'chat' || file.type === 'folder') return talksIn(platform, person, file, asked);
   const stored = resources.get(textOf(file.id));
   const known = stored && mayUseFile(platform, person, stored) ? stored : null;
-  const text = (known ? (known.data.content ?? '') : textOf(file.content)).trim();
+  const text = known ? (known.data.content ?? '') : textOf(file.content);
+  const parts = known ? passagesOf(known) : passagesIn(text);
   const name = textOf(file.name) || (known?.filename ?? '');
-  return [{ id: textOf(file.id), type: 'file', name, text, passages: beginningOf(text) }];
+  return [{ id: textOf(file.id), type: 'file', name, ...excerptOf(text, parts, asked) }];
 }
-
-const beginningOf = (text: string) => [{ page: null, text: text.slice(0, 600) }];
 
 /** What is read of the chats in a folder: the latest ones, as much of each as fits. */
 const MOST_CHATS = 10;
-const MOST_SAID = 24_000;
 
 /** A chat, or those in a folder. */
-function talksIn(platform: Platform, { id: owner }: Person, { type, id }: Json): Reading[] {
+function talksIn(
+  platform: Platform,
+  { id: owner }: Person,
+  { type, id }: Json,
+  asked: string[],
+): Reading[] {
   const { chats, folders } = platform;
   const folder = type === 'folder' && folders.get(textOf(id));
   const matches = folder
@@ -88,8 +96,9 @@ function talksIn(platform: Platform, { id: owner }: Person, { type, id }: Json):
     .toSorted((one, other) => other.updated_at - one.updated_at)
     .slice(0, MOST_CHATS);
   return found.map((chat) => {
-    const text = talkOf(platform, chat).slice(0, MOST_SAID / found.length);
-    return { id: chat.id, type: 'chat', name: chat.title, text, passages: beginningOf(text) };
+    const text = talkOf(platform, chat);
+    const excerpt = excerptOf(text, passagesIn(text), asked, READING_LIMIT / found.length);
+    return { id: chat.id, type: 'chat', name: chat.title, ...excerpt };
   });
 }
 
@@ -119,13 +128,14 @@ function readingsIn(
     name: platform.resources.get(id)?.filename ?? '',
     text: passages.map(({ text }) => text).join('\n\n'),
     passages,
+    isCut: false,
   }));
 }
 
 /** Tells the page which files the answer draws on, also when none of those sent along can be read any more. */
 export function* nameReadings(
   readings: Reading[],
-  { body }: Pick<Question, 'body'>,
+  { body, say }: Pick<Question, 'body' | 'say'>,
 ): Iterable<AnswerPiece> {
   const isAskedFor = Array.isArray(body.files) && body.files.length > 0;
   if (!readings.length && !isAskedFor) return;
@@ -133,6 +143,14 @@ export function* nameReadings(
     type: 'status',
     data: { action: 'sources_retrieved', count: readings.length, done: true },
   };
+  const cut = readings.filter(({ isCut }) => isCut).map(({ name }) => `“${name}”`);
+  if (cut.length) {
+    const description = say(
+      `内容很长，只读了有关的部分：${cut.join('、')}`,
+      `Long, so only what fits the question was read: ${cut.join(', ')}`,
+    );
+    yield { type: 'status', data: { action: 'partly_read', description, done: true } };
+  }
   if (!readings.length) return;
   const sources = readings.map(({ id, type, name, passages }) => ({
     source: { id, name, type },

@@ -4,12 +4,11 @@ import type { Person } from '../records.ts';
 import { nameReadings, readingsOf } from './attachments.ts';
 import { resolveModel } from './catalogue.ts';
 import { demoAnswer } from './demo/answer.ts';
-import { languageOf } from './demo/topics.ts';
 import { isHouseModel } from './houseModels.ts';
 import { type AnswerPiece, inBlocks, messageOf, NoAnswer } from './pieces.ts';
 import { systemPrompt } from './prompt.ts';
 import { askProvider, findProvider } from './providers.ts';
-import type { Question, Say } from './question.ts';
+import type { Question } from './question.ts';
 
 /** The answer of whichever model the question names, as it is written. */
 export async function* answerOf(
@@ -26,7 +25,7 @@ export async function* answerOf(
   }
 
   const provider = model && (await findProvider(platform, model.base));
-  const say: Say = (chinese, english) => (languageOf(question.text) === 'zh' ? chinese : english);
+  const { say } = question;
   if (!provider) {
     throw new NoAnswer(
       say('这个模型已停用，请选择其他模型。', 'This model is switched off. Choose another one.'),
@@ -37,7 +36,7 @@ export async function* answerOf(
   try {
     const params = { ...model.params, ...setParams(question.body.params) };
     const system = systemPrompt(platform, question, model.instructions, readings);
-    const told = { system, params, say };
+    const told = { system, params };
     const pieces = askProvider(platform, question, provider, told, signal);
     const size = Number(params.stream_delta_chunk_size) || 1;
     for await (const piece of size > 1 ? inBlocks(pieces, size) : pieces) {

@@ -1,10 +1,10 @@
 import { isRecord, recordOf, textOf } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
-import { type Reading } from './attachments.ts';
+import type { Reading } from './attachments.ts';
+import { GAP } from './excerpt.ts';
 import { chatOf, type Question } from './question.ts';
 
-/** Enough for a chapter, little enough for every model. */
-const READING_LIMIT = 24_000;
+const PARTS = `(These are parts of it: ${GAP} marks what is left out. Where the answer may stand there, say so.)\n`;
 
 /** What the model is told before the conversation: by its makers, the folder, the chat, the files. */
 export function systemPrompt(
@@ -16,7 +16,7 @@ export function systemPrompt(
   const { chatContents, folders, settings } = platform;
   const chat = chatOf(platform, question);
   const files = readings.map(
-    ({ name, text }, index) => `[${index + 1}] ${name}\n${text.slice(0, READING_LIMIT)}`,
+    ({ name, text, isCut }, index) => `[${index + 1}] ${name}\n${isCut ? PARTS : ''}${text}`,
   );
   const parts = [
     ...instructions,

@@ -5,7 +5,7 @@ import type { Platform } from '../platform.ts';
 import { pictureFor } from './attachments.ts';
 import type { AnswerPiece } from './pieces.ts';
 import { readAnswer, thoughtTags } from './providerAnswer.ts';
-import type { Question, Say } from './question.ts';
+import type { Question } from './question.ts';
 
 const LIST_TIMEOUT = 8000;
 const LIST_AGE = 5 * 60_000;
@@ -183,7 +183,7 @@ export async function* askProvider(
   platform: Platform,
   question: Question,
   { connection, model }: { connection: Connection; model: string },
-  { system, params, say }: { system: string; params: Json; say: Say },
+  { system, params }: { system: string; params: Json },
   signal: AbortSignal,
 ): AsyncGenerator<AnswerPiece> {
   const response = await callProvider(`${connection.url}/chat/completions`, {
@@ -215,7 +215,7 @@ export async function* askProvider(
   if (!response.ok) {
     throw new Error(`${response.status} ${await reasonOf(response)}`);
   }
-  yield* readAnswer(chunksOf(response), thoughtTags(params.reasoning_tags), say);
+  yield* readAnswer(chunksOf(response), thoughtTags(params.reasoning_tags), question.say);
 }
 
 /** The steps of an answer, be it streamed or whole. */

@@ -20,14 +20,19 @@ export interface Question {
   socketId: string;
   /** The person's session, for connections that pass it on. */
   token: string;
+  /** Chooses the language in which the person reads, whatever they ask in. */
+  say: Say;
   /** The request as it came, for providers that understand more of it. */
   body: Json;
 }
 
-/** Chooses the language of the question. */
 export type Say = (chinese: string, english: string) => string;
 
-export function readQuestion(person: Person, token: string, body: Json): Question {
+export function readQuestion(
+  { person, token }: { person: Person; token: string },
+  body: Json,
+  isChinese = true,
+): Question {
   const messages = (Array.isArray(body.messages) ? body.messages : [])
     .filter(isRecord)
     .map(readMessage);
@@ -40,6 +45,7 @@ export function readQuestion(person: Person, token: string, body: Json): Questio
     messageId: textOf(body.id),
     socketId: textOf(body.session_id),
     token,
+    say: (chinese, english) => (isChinese ? chinese : english),
     body,
   };
 }

@@ -3,15 +3,15 @@ import { completionOf, streamAnswer, wholeAnswer } from '../answers/delivery.ts'
 import { answerOf } from '../answers/models.ts';
 import { messageOf } from '../answers/pieces.ts';
 import { chatOf, readQuestion } from '../answers/question.ts';
-import { active, bodyOf, type Visit } from '../base/http.ts';
+import { active, bodyOf, speaksChinese, type Visit } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import { obeySchool } from '../school/aiAccess.ts';
 
 /** Chat completions, in the three ways that the client asks for them. */
 export function runtime(platform: Platform) {
   return new Hono<Visit>().use(active).post('/chat/completions', async (c) => {
-    const { person, token } = c.var;
-    const question = readQuestion(person, token, await bodyOf(c));
+    const { person } = c.var;
+    const question = readQuestion(c.var, await bodyOf(c), speaksChinese(c));
     obeySchool(c, platform, question);
     const ask = (signal: AbortSignal) => answerOf(platform, question, signal);
 

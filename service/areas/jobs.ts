@@ -4,7 +4,7 @@ import { streamAnswer } from '../answers/delivery.ts';
 import { answersAtHome } from '../answers/catalogue.ts';
 import { mergeQuestion } from '../answers/merging.ts';
 import { readQuestion } from '../answers/question.ts';
-import { active, administrator, bodyOf, textOf, type Visit } from '../base/http.ts';
+import { active, administrator, bodyOf, speaksChinese, textOf, type Visit } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import { coverSaid, obeySchool } from '../school/aiAccess.ts';
 
@@ -30,14 +30,14 @@ export function jobs(platform: Platform) {
     )
 
     .post('/title/completions', async (c) => {
-      const question = readQuestion(c.var.person, c.var.token, await bodyOf(c));
+      const question = readQuestion(c.var, await bodyOf(c));
       coverSaid(platform, question.person, question.messages);
       const { title } = await afterthoughtsOf(platform, question, '');
       return c.json(completion(JSON.stringify({ title })));
     })
     .post('/auto/completions', async (c) => {
       const body = await bodyOf(c);
-      const question = readQuestion(c.var.person, c.var.token, body);
+      const question = readQuestion(c.var, body);
       const written = { content: textOf(body.prompt) };
       coverSaid(platform, question.person, [written]);
       const typed = written.content;
@@ -59,7 +59,7 @@ export function jobs(platform: Platform) {
     .post('/moa/completions', async (c) => {
       const body = await bodyOf(c);
       const messages = [{ role: 'user', content: body.prompt }];
-      const question = readQuestion(c.var.person, c.var.token, { ...body, messages });
+      const question = readQuestion(c.var, { ...body, messages }, speaksChinese(c));
       obeySchool(c, platform, question);
       return streamAnswer(c, (signal) => mergeQuestion(platform, question, signal));
     });

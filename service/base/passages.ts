@@ -9,13 +9,21 @@ const LENGTH = 600;
 export const PAGE_BREAK = '\n\f';
 const HAS_PAGES = /\.(pdf|pp[st][xm]|potx)$/i;
 
+export type Part = Pick<Passage, 'page' | 'text'>;
+
 /** Cuts a text between its paragraphs, and within one only where it is too long. */
-export function passagesIn(text: string, hasPages = false): Pick<Passage, 'page' | 'text'>[] {
+export function passagesIn(text: string, hasPages = false): Part[] {
   const pages = hasPages ? text.split('\f') : [text];
   return pages.flatMap((page, number) =>
     cut(page).map((passage) => ({ page: hasPages ? number : null, text: passage })),
   );
 }
+
+export const passagesOf = ({ data, filename }: Resource) =>
+  passagesIn(data.content ?? '', HAS_PAGES.test(filename));
+
+/** As much as fits of what is too long, up to the end of a line or sentence where there is one. */
+const SENTENCES = /^[^]{300,600}(?<=[\n。！？]|[.!?] )/;
 
 function cut(text: string) {
   const passages: string[] = [];
@@ -27,8 +35,9 @@ function cut(text: string) {
     }
     passage += (passage && '\n\n') + paragraph.trim();
     while (passage.length > 2 * LENGTH) {
-      passages.push(passage.slice(0, LENGTH));
-      passage = passage.slice(LENGTH);
+      const [part] = SENTENCES.exec(passage) ?? [passage.slice(0, LENGTH)];
+      passages.push(part);
+      passage = passage.slice(part.length);
     }
   }
   return [...passages, passage].filter((part) => part.trim());
@@ -44,8 +53,7 @@ export function readPassages(platform: Platform, base_id: string, file: Resource
   const { passages, store } = platform;
   store.together(() => {
     forgetPassages(platform, base_id, file.id);
-    const found = passagesIn(file.data.content ?? '', HAS_PAGES.test(file.filename));
-    for (const [index, passage] of found.entries()) {
+    for (const [index, passage] of passagesOf(file).entries()) {
       passages.put({ id: `${base_id}/${file.id}/${index}`, base_id, file_id: file.id, ...passage });
     }
   });

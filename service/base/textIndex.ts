@@ -166,7 +166,7 @@ const runsOf = (text: string) =>
   ).map((run) => [...run]);
 
 /** Chinese sets no spaces, so each pair of its characters may be a word. */
-const wordsOf = (text: string) =>
+export const wordsOf = (text: string) =>
   runsOf(text)
     .flatMap((run) => run.join('').match(/\p{Script=Han}+|\P{Script=Han}+/gu) ?? [])
     .flatMap((part) => {

@@ -28,13 +28,13 @@ interface Asker {
 /** Has a model do a piece of work, and reads the JSON that it answers with. */
 export async function askModel(
   platform: Platform,
-  { person, token }: Asker,
+  asker: Asker,
   model: string,
   text: string,
   images: string[] = [],
 ): Promise<Json> {
   const messages = [{ role: 'user', content: text, images }];
-  const question = { ...readQuestion(person, token, { model }), messages, text };
+  const question = { ...readQuestion(asker, { model }), messages, text };
   const stop = AbortSignal.timeout(PATIENCE);
   let answer = '';
   for await (const piece of answerOf(platform, question, stop)) {

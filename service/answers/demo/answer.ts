@@ -43,9 +43,10 @@ export async function* demoAnswer(
     if (halfway && manners.breaksOff.test(text)) throw new BrokenOff();
     if (halfway && manners.fails.test(text)) {
       throw new NoAnswer(
-        language === 'zh'
-          ? '模型没能完成这次回答，请重试。'
-          : 'The model could not finish this answer. Try again.',
+        question.say(
+          '模型没能完成这次回答，请重试。',
+          'The model could not finish this answer. Try again.',
+        ),
       );
     }
     // A long answer comes in larger steps, as from a fast model.
@@ -68,7 +69,7 @@ function aboutAttachments(
 ) {
   const zh = language === 'zh';
   const quotes = readings.map(
-    ({ text }, index) => `> ${text.split('\n')[0].slice(0, 160)} [${index + 1}]`,
+    ({ passages: [{ text }] }, index) => `> ${text.split('\n')[0].slice(0, 160)} [${index + 1}]`,
   );
   const written = pictures.filter(Boolean).map((text) => `> ${text.replaceAll('\n', '  \n> ')}`);
   return [
