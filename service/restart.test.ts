@@ -53,3 +53,19 @@ test('a full disk lets people read, and says so when they write; a folder has on
   expect(fill).toThrow(/full/);
   await student.read('GET', '/notifications/summary');
 });
+
+test('a transaction that nobody ends keeps nothing that people were told is saved', async () => {
+  const folder = join(data, 'stray');
+  const service = await startService({ data: folder });
+  const student = service.as(await service.signIn('student'));
+  const save = (title: string) => student.send('POST', '/conversations/new', { chat: { title } });
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  service.platform.store.database.exec('BEGIN');
+  expect((await save('Refused')).status).toBe(500);
+  expect(console.error).toHaveBeenCalled();
+  const { id } = await (await save('Kept')).json();
+  await service.close();
+
+  const after = await startService({ data: folder });
+  expect(after.platform.chats.get(id)).toMatchObject({ title: 'Kept' });
+});

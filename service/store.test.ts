@@ -1,5 +1,21 @@
-import { expect, test, vi } from 'vitest';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { Store } from './base/store.ts';
+
+/** As on a full disk, each change goes well until it is to be stored. Answers what makes room again. */
+function fillDisk({ database }: Store) {
+  database.exec(`
+    CREATE TABLE room (id INTEGER PRIMARY KEY);
+    CREATE TABLE taken (id INTEGER REFERENCES room DEFERRABLE INITIALLY DEFERRED);`);
+  for (const change of ['INSERT ON records', 'UPDATE ON records', 'UPDATE ON texts']) {
+    database.exec(
+      `CREATE TRIGGER "${change}" AFTER ${change} BEGIN INSERT INTO taken VALUES (1); END`,
+    );
+  }
+  return () => database.exec('INSERT INTO room VALUES (1)');
+}
 
 test.each([
   [
@@ -46,4 +62,49 @@ test.each([
   });
   await expect(change).rejects.toThrow('second');
   expect([invitations.count(), notices.count()]).toEqual(left);
+});
+
+test('a long change without room even to go back does so as soon as there is some', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const store = new Store();
+  const notes = store.collection<{ id: string; text: string }>('notes', { whose: [] });
+  notes.put({ id: 'one', text: 'as it was' });
+  let makeRoom = () => {};
+
+  const change = store.togetherInParts(['half', 'whole'], (text) => {
+    notes.put({ id: 'one', text });
+    if (text === 'half') setImmediate(() => (makeRoom = fillDisk(store)));
+    for (const begin = performance.now(); performance.now() < begin + 20;);
+  });
+  await expect(change).rejects.toThrow();
+  expect(notes.get('one')).toMatchObject({ text: 'half' });
+  makeRoom();
+  await vi.advanceTimersByTimeAsync(5000);
+  await expect.poll(() => notes.get('one')).toMatchObject({ text: 'as it was' });
+});
+
+test('what people save after the disk was full for a moment is there at the next start', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'tarnis-'));
+  const open = () => {
+    const store = new Store(join(folder, 'tarnis.db'));
+    const notes = store.collection<{ id: string; owner: string }>('notes', {
+      whose: [],
+      search: { within: 'owner', text: ({ id }) => id },
+    });
+    return { store, notes };
+  };
+  const { store, notes } = open();
+  notes.put({ id: 'before', owner: 'ming' });
+  const makeRoom = fillDisk(store);
+  expect(() => notes.all({ owner: 'ming' }, { words: 'before' })).toThrow();
+  expect(() => notes.put({ id: 'meanwhile', owner: 'ming' })).toThrow();
+  makeRoom();
+  notes.put({ id: 'after', owner: 'ming' });
+  store.database.close();
+
+  const next = open();
+  expect(next.notes.all().map(({ id }) => id)).toEqual(['before', 'after']);
+  next.store.database.close();
+  rmSync(folder, { recursive: true });
 });

@@ -18,11 +18,11 @@ export class Contents {
   }
 
   put(id: string, bytes: Uint8Array) {
-    this.#store.database
-      .prepare(
-        'INSERT INTO contents (id, bytes) VALUES (?, ?) ON CONFLICT (id) DO UPDATE SET bytes = excluded.bytes',
-      )
-      .run(id, bytes);
+    // A statement that is kept for the next time would keep the bytes, too.
+    const statement = this.#store.database.prepare(
+      'INSERT INTO contents (id, bytes) VALUES (?, ?) ON CONFLICT (id) DO UPDATE SET bytes = excluded.bytes',
+    );
+    this.#store.together(() => statement.run(id, bytes));
   }
 
   get(id: string, start = 0, length = 2 ** 31) {
@@ -41,7 +41,7 @@ export class Contents {
   }
 
   delete(id: string) {
-    this.#store.database.prepare('DELETE FROM contents WHERE id = ?').run(id);
+    this.#store.write('DELETE FROM contents WHERE id = ?', id);
   }
 
   /** Answers with the bytes, or with the part of them that a player asks for. */

@@ -47,6 +47,7 @@ export class Store {
     Pick<Collection<Identified>, 'delete' | 'relink' | 'restore'>
   >();
   readonly #longChanges = new Turns({ atOnce: 1 });
+  #isChanging = false;
   #remembers = false;
 
   constructor(file = ':memory:') {
@@ -64,7 +65,7 @@ export class Store {
       CREATE TABLE IF NOT EXISTS contents (id TEXT PRIMARY KEY, bytes BLOB NOT NULL);
       CREATE TABLE IF NOT EXISTS before (collection TEXT NOT NULL, id TEXT NOT NULL, data TEXT);
     `);
-    this.#texts = new TextIndex(this.database);
+    this.#texts = new TextIndex(this.database, (change) => this.together(change));
   }
 
   collection<T extends Identified>(name: string, plan: Plan<T>) {
@@ -92,16 +93,22 @@ export class Store {
 
   /** Each change minds every index there is, so SQLite reads its words only once. */
   write(sql: string, ...values: SQLInputValue[]) {
+    this.#refuseStray();
     const statement = this.#writes.get(sql) ?? this.database.prepare(sql);
     this.#writes.set(sql, statement);
     statement.run(...values);
   }
 
-  /** Runs several changes as one; a failure takes all of them back. */
+  /**
+   * Runs several changes as one; a failure takes all of them back. Nothing else begins a transaction: one that
+   * nobody ends would swallow all that is saved after it.
+   */
   together<T>(change: () => T): T {
-    if (this.database.isTransaction) return change();
-    this.database.exec('BEGIN');
+    this.#refuseStray();
+    if (this.#isChanging) return change();
+    this.#isChanging = true;
     try {
+      this.database.exec('BEGIN');
       const result = change();
       this.database.exec('COMMIT');
       return result;
@@ -109,7 +116,17 @@ export class Store {
       // On a full disk SQLite has taken everything back itself.
       if (this.database.isTransaction) this.database.exec('ROLLBACK');
       throw error;
+    } finally {
+      this.#isChanging = false;
     }
+  }
+
+  /** Whoever saves hears that it failed, and the next one finds everything in order. */
+  #refuseStray() {
+    const { isTransaction } = this.database;
+    if (isTransaction === this.#isChanging) return;
+    if (isTransaction) this.database.exec('ROLLBACK');
+    throw new Error('Nothing was saved: a transaction was left open, or had ended too early.');
   }
 
   /**
@@ -127,15 +144,26 @@ export class Store {
         this.#remembers = false;
       }
     };
+    const takeAllBack = async () => {
+      while (this.takeBack()) await breathe();
+    };
     try {
+      await takeAllBack();
       while (this.together(part)) await breathe();
       this.database.exec('DELETE FROM before');
     } catch (error) {
-      while (this.takeBack()) await breathe();
+      await takeAllBack().catch(() => this.#takeBackSoon());
       throw error;
     } finally {
       end();
     }
+  }
+
+  /** A full disk has no room for that either. Left to the next start, it would undo what people save until then. */
+  #takeBackSoon() {
+    setTimeout(() => {
+      if (this.database.isOpen) this.togetherInParts([], () => {}).catch(() => {});
+    }, 5000).unref();
   }
 
   /** Notes how a record was before such a change. */
@@ -377,15 +405,17 @@ export class Collection<T extends Identified> {
   }
 
   put(record: T): T {
-    this.#store.remember(this.#name, record.id);
-    this.#store.write(
-      `INSERT INTO records (collection, id, data) VALUES (?, ?, ?)
-       ON CONFLICT (collection, id) DO UPDATE SET data = excluded.data`,
-      this.#name,
-      record.id,
-      JSON.stringify(record),
-    );
-    this.textChanged(record);
+    this.#store.together(() => {
+      this.#store.remember(this.#name, record.id);
+      this.#store.write(
+        `INSERT INTO records (collection, id, data) VALUES (?, ?, ?)
+         ON CONFLICT (collection, id) DO UPDATE SET data = excluded.data`,
+        this.#name,
+        record.id,
+        JSON.stringify(record),
+      );
+      this.textChanged(record);
+    });
     this.onChange?.(record);
     return record;
   }

@@ -31,11 +31,14 @@ const LONGEST = 500_000;
  */
 export class TextIndex {
   #database: DatabaseSync;
+  #together: (change: () => void) => void;
   #sources: Source[] = [];
   #isPlanned = false;
 
-  constructor(database: DatabaseSync) {
+  /** `together` stores several changes as one. */
+  constructor(database: DatabaseSync, together: (change: () => void) => void) {
     this.#database = database;
+    this.#together = together;
     database.exec(`
       CREATE TABLE IF NOT EXISTS texts (
         place INTEGER PRIMARY KEY,
@@ -138,17 +141,13 @@ export class TextIndex {
       'INSERT OR REPLACE INTO pairs (rowid, text) VALUES (?, ?)',
     );
     const settle = this.#database.prepare('UPDATE texts SET waits = 0 WHERE place = ?');
-    this.#database.exec('SAVEPOINT texts');
-    try {
+    this.#together(() => {
       for (const { place, id, within } of waiting) {
         write.run(place, pairsOf(String(within), endsOf(textOf(String(id)))).join(' '));
         settle.run(place);
         if (performance.now() > end) break;
       }
-    } finally {
-      // On a full disk SQLite has taken everything back itself.
-      if (this.#database.isTransaction) this.#database.exec('RELEASE texts');
-    }
+    });
     return waiting.length > 0;
   }
 }
