@@ -1,5 +1,6 @@
 import { expect, test, type APIRequestContext } from '@playwright/test';
-import { FormerBrowser, type Version } from './formerBrowser.ts';
+import { FORMER_VERSIONS, hasFormerBrowsers, type Version } from '../tools/formerBrowsers.ts';
+import { FormerBrowser } from './formerBrowser.ts';
 import { OwnService } from './ownService.ts';
 import { QUESTIONS } from './papers.ts';
 
@@ -62,8 +63,7 @@ async function walk(request: APIRequestContext) {
   expect(browser.errors).toEqual([]);
 }
 
-const isWhereTheyRun = process.platform === 'linux' && process.arch === 'x64';
-test.skip(!isWhereTheyRun, 'Old browsers are there for Linux on x64 alone.');
+test.skip(!hasFormerBrowsers, 'Old browsers are there for Linux on x64 alone.');
 
 test.beforeEach(async () => {
   test.slow();
@@ -80,7 +80,7 @@ async function start(version: Version) {
   await browser.start();
 }
 
-for (const version of [69, 110] as const)
+for (const version of FORMER_VERSIONS)
   test(`a student's evening in the Chromium ${version} of an old phone`, async ({ request }) => {
     await start(version);
     try {

@@ -1,36 +1,9 @@
 import { spawn, type ChildProcess } from 'node:child_process';
-import {
-  existsSync,
-  globSync,
-  mkdirSync,
-  mkdtempSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join, resolve } from 'node:path';
-import { brotliDecompressSync } from 'node:zlib';
+import { join } from 'node:path';
 import { expect } from '@playwright/test';
-
-const PACKAGES = { 69: 'chrome-aws-lambda', 110: '@sparticuz/chromium' };
-export type Version = keyof typeof PACKAGES;
-
-const MODULES = resolve(import.meta.dirname, '../node_modules');
-
-/** Unpacks a browser when it is first wanted. */
-function unpack(version: Version) {
-  const file = join(MODULES, '.cache/formerBrowsers', `chromium-${version}`);
-  if (existsSync(file)) return file;
-  const [packed] = globSync(join(MODULES, PACKAGES[version], 'bin/chromium*.br'));
-  mkdirSync(join(file, '..'), { recursive: true });
-  // Another run may want it at the same time.
-  const half = `${file}.${process.pid}`;
-  writeFileSync(half, brotliDecompressSync(readFileSync(packed)), { mode: 0o755 });
-  renameSync(half, file);
-  return file;
-}
+import { installFormerBrowser, type Version } from '../tools/formerBrowsers.ts';
 
 /** Finds what is on the page, in the words of 2018. */
 const FIND = `(function (selector, name) {
@@ -71,15 +44,20 @@ export class FormerBrowser {
   /** What went wrong in the page. */
   errors: string[] = [];
   #home = mkdtempSync(join(tmpdir(), 'former-'));
-  #process: ChildProcess;
+  #version: Version;
+  #process?: ChildProcess;
   #wire!: WebSocket;
   #asked = new Map<string, string>();
   #responses = new Map<string, string>();
   #answers: ((answer: Answer) => void)[] = [];
 
   constructor(version: Version) {
-    this.#process = spawn(
-      unpack(version),
+    this.#version = version;
+  }
+
+  async start() {
+    const browser = spawn(
+      await installFormerBrowser(this.#version),
       [
         '--headless',
         '--no-sandbox',
@@ -94,13 +72,11 @@ export class FormerBrowser {
       ],
       { stdio: ['ignore', 'ignore', 'pipe'] },
     );
-  }
-
-  async start() {
+    this.#process = browser;
     const port = await new Promise<string>((done, fail) => {
       let said = '';
-      this.#process.once('exit', () => fail(new Error(`The browser did not start: ${said}`)));
-      this.#process.stderr!.on('data', (piece) => {
+      browser.once('exit', () => fail(new Error(`The browser did not start: ${said}`)));
+      browser.stderr.on('data', (piece) => {
         said += piece;
         const found = /DevTools listening on ws:\/\/[^:]+:(\d+)/.exec(said);
         if (found) done(found[1]);
@@ -245,7 +221,7 @@ export class FormerBrowser {
 
   stop() {
     this.#wire?.close();
-    this.#process.kill('SIGKILL');
+    this.#process?.kill('SIGKILL');
     rmSync(this.#home, { recursive: true, force: true, maxRetries: 5 });
   }
 }

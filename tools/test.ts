@@ -5,6 +5,7 @@
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { buildFormerWhenNeeded, buildWhenNeeded } from './build.ts';
 import { checks, prepareTypes, runChecks } from './check.ts';
+import { FORMER_VERSIONS, hasFormerBrowsers, installFormerBrowser } from './formerBrowsers.ts';
 import { installBrowser } from './installBrowser.ts';
 import { run } from './run.ts';
 
@@ -36,6 +37,8 @@ const runUnitTests = () =>
     '--reporter=json',
     `--outputFile.json=${RESULTS}/unit.json`,
   ]);
+// One that can't be had now is asked for again by the journeys in it.
+if (hasFormerBrowsers) void Promise.allSettled(FORMER_VERSIONS.map(installFormerBrowser));
 const [failedChecks, unitCode, isBuilt] = await Promise.all([
   runChecks(),
   runUnitTests(),
