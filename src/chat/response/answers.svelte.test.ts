@@ -142,11 +142,12 @@ const find = (screen: Awaited<ReturnType<typeof show>>, text: string) =>
     ? screen.getByRole('button', { name: text }).first()
     : screen.getByText(new RegExp(text)).first();
 
-test('the answer is copied without what the model thought', async () => {
-  const screen = await show({ content: `${thought}Because.` });
+test('the answer is copied with its folded solutions, without what the model thought', async () => {
+  const quiz = '1+1?\n\n<details>\n<summary>Solution</summary>\n\n2\n\n</details>';
+  const screen = await show({ content: thought + quiz });
   await screen.getByRole('button', { name: 'Copy' }).last().click();
 
-  expect(copyToClipboard).toHaveBeenCalledWith('Because.', null, false);
+  expect(copyToClipboard).toHaveBeenCalledWith(quiz, null, false);
   await expect.element(screen.getByText('Copied')).toBeInTheDocument();
 });
 
