@@ -206,7 +206,12 @@ test.each([
   ['a part of a formula', 'x', '9', '$x^9$', /^\$x\^9\$$/],
   ['the end of a code block and the beginning of a table', 'c', '甲', 'c()\n甲', /c\(\).*<th/s],
 ])('a selection of %s is copied as it reads', async (_, from, to, text, html) => {
-  const source = { source: { name: 'A' }, document: ['a'], metadata: [{ source: 'A' }] };
+  const source = {
+    source: { name: 'A' },
+    document: ['a'],
+    metadata: [{ source: 'A' }],
+    distances: [],
+  };
   const screen = await show({ content: written, sources: [source] });
   await expect.element(screen.getByRole('math').first()).toHaveTextContent('x9');
   expect(copyPassage(from, to)).toEqual({ text, html: expect.stringMatching(html) });
