@@ -1,5 +1,6 @@
 import { createHash, randomUUID } from 'node:crypto';
 import type { Context } from 'hono';
+import { getItemOptions } from '#wrongbook/record/options.ts';
 import { isRecord, type Json, now, speaksChinese } from '../base/http.ts';
 import { deletedUser } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
@@ -124,14 +125,7 @@ export function questionKey(data: Json): string {
 }
 
 /** What there is to choose from, without the letters before it. */
-export const optionsOf = ({
-  options,
-  choice_options,
-  choices,
-  candidates,
-  candidate_answers,
-}: Json): string[] =>
-  optionTexts(options ?? choice_options ?? choices ?? candidates ?? candidate_answers);
+export const optionsOf = (data: Json): string[] => getItemOptions({ data }).map(({ text }) => text);
 
 const essenceOf = (text: string) =>
   text
@@ -141,20 +135,6 @@ const essenceOf = (text: string) =>
 
 const flatText = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : '';
-
-function optionTexts(options: unknown): string[] {
-  const list = typeof options === 'string' ? options.split(/\r?\n/) : options;
-  const entries = isRecord(list) ? Object.values(list) : Array.isArray(list) ? list : [];
-  return entries
-    .map((option) => {
-      if (!isRecord(option)) return flatText(option);
-      return flatText(
-        option.text ?? option.content ?? option.value ?? option.description ?? option.label,
-      );
-    })
-    .map((text) => text.replace(/^\s*[A-Z0-9一二三四五六七八九十]\s*[.．、):：]\s*(?=\S)/i, ''))
-    .filter((text) => text.trim());
-}
 
 /** A teacher's note outlives the teacher's account. */
 export const describedNotes = (c: Context, notes: Json[]) =>

@@ -45,12 +45,30 @@ test.each<[string, UnknownRecord]>([
       ],
     },
   ],
-  ['a label in place of a text', { options: [{ label: '3', text: '' }, { text: 'B：4' }] }],
+  ['a label in place of a text', { options: [{ label: '3', text: '' }, { text: '4' }] }],
 ])('options stored as %s are the same options', (_, data) => {
   expect(getItemOptions(item(data))).toEqual([
     { label: 'A', text: '3' },
     { label: 'B', text: '4' },
   ]);
+});
+
+test.each([
+  ['1) 5', '5'],
+  ['一、正确\n二、错误', '正确|错误'],
+  ['A. 3.5 N\nB.3.9 N\nD. 4.8 N', '3.5 N|3.9 N|4.8 N'],
+  ['1. 3.5 N\n2. 4.5 N', '3.5 N|4.5 N'],
+  ['1.5 N\n2.5 N\n3.5 N'],
+  ['0.65\n0.75'],
+  ['3:4\n4:5'],
+  ['8：30\n9：30'],
+  ['A、B 两点\nB、C 两点'],
+  ['一、二象限\n二、三象限'],
+  ['C: 碳\nH: 氢'],
+  ['A. 3\n4'],
+])('of the options %j only labels are taken off', (written, texts = written) => {
+  const read = getItemOptions(item({ options: written })).map(({ text }) => text);
+  expect(read.join('|')).toBe(texts.replaceAll('\n', '|'));
 });
 
 test('a missing option keeps its letter, and an empty list beats an older field', () => {
@@ -132,14 +150,14 @@ test('a new mistake holds what its kind needs', () => {
     ...emptyItemForm(),
     question: ' 1 + 1 ',
     answer: 'B',
-    options: '1\n\nB. 2',
+    options: '1\n\n2',
     type: 'short',
   };
   expect(buildItemDataFromForm(form, undefined, labels)).toEqual({
     question: '1 + 1',
     options: [
       { label: 'A', text: '1' },
-      { label: 'B', text: '2' },
+      { label: 'C', text: '2' },
     ],
     student_answer: 'none',
     answer: 'B',

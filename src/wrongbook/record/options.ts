@@ -1,4 +1,5 @@
 import type { WrongbookItem } from '#api/wrongbook.ts';
+import { splitLabels } from '#base/optionLabels.ts';
 import { asRecord, isRecord, type UnknownRecord } from '#base/records.ts';
 import { stringifyValue } from '#wrongbook/record/values.ts';
 
@@ -8,9 +9,6 @@ export interface ChoiceOption {
 }
 
 const letter = (index: number) => String.fromCharCode(65 + index);
-
-/** "A. 3", "B)4", "一、正确" */
-const PREFIX = /^([A-Za-z0-9一二三四五六七八九十]+)\s*[.．、):：]\s*(.+)$/s;
 
 const firstPresent = (record: UnknownRecord, names: string[]) =>
   names.map((name) => record[name]).find((value) => value != null);
@@ -29,25 +27,26 @@ export function getItemOptions(
   if (typeof options === 'string') return readOptions(options.split(/\r?\n/));
   if (Array.isArray(options)) return readOptions(options);
   if (!isRecord(options)) return [];
-  return Object.entries(options).flatMap(([label, value]) => readOption({ label, text: value }, 0));
+  return readOptions(Object.entries(options).map(([label, value]) => ({ label, text: value })));
 }
 
-const readOptions = (entries: unknown[]) => entries.flatMap(readOption);
+/** A missing option keeps its letter. */
+function readOptions(entries: unknown[]): ChoiceOption[] {
+  const options = entries
+    .map((entry, index) => ({ ...readOption(entry), place: letter(index) }))
+    .filter(({ text }) => text);
+  const bare = splitLabels(options.map(({ text }) => text));
+  return options.map(({ place, label, text }, at) =>
+    label ? { label, text } : { label: place, ...bare[at] },
+  );
+}
 
-function readOption(entry: unknown, index: number): ChoiceOption[] {
-  if (entry == null) return [];
-  let [label, text] = ['', ''];
-  if (isRecord(entry)) {
-    label = stringifyValue(firstPresent(entry, ['label', 'key', 'id', 'option', 'name'])).trim();
-    text = stringifyValue(
-      firstPresent(entry, ['text', 'content', 'value', 'description', 'answer']),
-    ).trim();
-    if (!text) [label, text] = ['', label];
-  } else text = stringifyValue(entry).trim();
-  if (!text) return [];
-  const written = label ? null : text.match(PREFIX);
-  if (written) return [{ label: written[1], text: written[2] }];
-  return [{ label: label || letter(index), text }];
+function readOption(entry: unknown): ChoiceOption {
+  if (!isRecord(entry)) return { label: '', text: stringifyValue(entry).trim() };
+  const read = (names: string[]) => stringifyValue(firstPresent(entry, names)).trim();
+  const label = read(['label', 'key', 'id', 'option', 'name']);
+  const text = read(['text', 'content', 'value', 'description', 'answer']);
+  return text ? { label, text } : { label: '', text: label };
 }
 
 /** The options that somebody has written, one in a line. */
