@@ -13,7 +13,7 @@ interface Session {
 }
 interface Result {
   total_score: number;
-  answers: { correct: boolean }[];
+  answers: { correct: boolean; expected?: string }[];
   filed_count: number;
 }
 const start = (form: Json = {}) =>
@@ -47,6 +47,26 @@ test('a wrong answer is in the notebook once, however often it is submitted', as
   await expect(other.read('POST', `/learning/practice/sessions/${id}/submit`, {})).rejects.toThrow(
     '404',
   );
+});
+
+test('an answer in other words is neither wrong nor a reason to review its mistake sooner', async () => {
+  const [{ id: book }] = await student.read<{ id: string }[]>('GET', '/corrections');
+  const data = { question: '铁块放进水里会怎样？', answer: '下沉', knowledge_points: ['沉与浮'] };
+  const { id: mistake } = await student.read<{ id: string }>('POST', `/corrections/${book}/items`, {
+    data,
+  });
+  const review = () => platform.mistakes.get(mistake)!.review;
+  const { id } = await start({ knowledge_point: '沉与浮' });
+  expect(await submit(id, ['会沉下去'])).toMatchObject({
+    filed_count: 0,
+    answers: [{ correct: false, expected: '下沉' }],
+  });
+  expect(review()).toBe(null);
+
+  const { id: next } = await start({ knowledge_point: '沉与浮' });
+  const { answers } = await submit(next, ['下沉']);
+  expect(answers).toEqual([{ index: 0, correct: true }]);
+  expect(review()).toMatchObject({ status: 'learning' });
 });
 
 test('weak points follow from mistakes and answers, the weakest first', async () => {

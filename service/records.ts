@@ -492,8 +492,8 @@ export interface Practice {
   owner: string;
   knowledge_point: string;
   items: PracticeQuestion[];
-  /** For each question; null until the answers have been submitted. */
-  correct: boolean[] | null;
+  /** For each question, null where nobody can tell; null as a whole until the answers have been submitted. */
+  correct: (boolean | null)[] | null;
   created_at: number;
 }
 

@@ -27,12 +27,13 @@ export function weakPointsOf({ mistakes, practices }: Platform, owner: string) {
       .flatMap((mistake) =>
         knowledgePointsOf(mistake.data).map((name) => ({ name, share: knownShare(mistake) })),
       ),
-    ...practices.all({ owner }).flatMap(({ items, correct }) =>
-      (correct ?? []).map((isRight, index) => ({
-        name: items[index].knowledge_point,
-        share: Number(isRight),
-      })),
-    ),
+    ...practices
+      .all({ owner })
+      .flatMap(({ items, correct }) =>
+        (correct ?? []).flatMap((isRight, index) =>
+          isRight === null ? [] : [{ name: items[index].knowledge_point, share: Number(isRight) }],
+        ),
+      ),
   ].filter(({ name }) => name);
   return [...Map.groupBy(evidence, ({ name }) => name)]
     .map(([knowledge_point, list]) => {
@@ -169,7 +170,13 @@ function asked({ id, data }: Mistake, isWanted: (point: string) => boolean): Pra
 
 const keyOf = ({ stem, options }: PracticeQuestion) => questionKey({ question: stem, options });
 
-/** Marks the answers and files the wrong ones. Whoever submits again replaces their earlier answers. */
+const rightAnswer = ({ options = [], answer }: PracticeQuestion) =>
+  options[optionOf(options, answer)] ?? answer;
+
+/**
+ * Marks the answers and files the wrong ones. Whoever submits again replaces their earlier answers. What can't be decided
+ * is neither right nor wrong: its student sees the answer that was expected.
+ */
 export async function submitPractice(
   platform: Platform,
   c: Context<Visit>,
@@ -190,17 +197,20 @@ export async function submitPractice(
       given: given[index],
     })),
   );
-  const correct = marks.map(({ share }) => share >= RIGHT_ENOUGH);
+  const correct = marks.map(({ share, pending }) => (pending ? null : share >= RIGHT_ENOUGH));
   const { mistakes, practices, store } = platform;
   const filed_count = store.together(() => {
     const isFirst = !practices.get(id)?.correct;
     practices.change(id, { correct });
     const wrong = items.flatMap((item, index) =>
-      given[index].trim() && !correct[index] ? [{ ...item, student_answer: given[index] }] : [],
+      given[index].trim() && correct[index] === false
+        ? [{ ...item, student_answer: given[index] }]
+        : [],
     );
     const known = items.flatMap((item, index) => {
       const mistake = item.mistake_id && mistakes.get(item.mistake_id);
-      return mistake && given[index].trim() ? [{ mistake, isRight: correct[index] }] : [];
+      const isRight = correct[index];
+      return mistake && given[index].trim() && isRight !== null ? [{ mistake, isRight }] : [];
     });
     if (isFirst) {
       const zone = zoneOf(c.var.person);
@@ -215,8 +225,9 @@ export async function submitPractice(
       c.var.person,
       wrong
         .filter(({ mistake_id }) => !mistake_id || !kept.has(mistake_id))
-        .map(({ stem, options = [], answer, analysis, knowledge_point, student_answer }) => {
-          const right = options[optionOf(options, answer)] ?? answer;
+        .map((item) => {
+          const { stem, options = [], analysis, knowledge_point, student_answer } = item;
+          const right = rightAnswer(item);
           const points = knowledge_point ? [knowledge_point] : [];
           return {
             data: {
@@ -239,7 +250,11 @@ export async function submitPractice(
   return {
     total_score: correct.filter(Boolean).length,
     items: items.map(({ id }) => ({ id })),
-    answers: correct.map((isRight, index) => ({ index, correct: isRight })),
+    answers: correct.map((isRight, index) => ({
+      index,
+      correct: isRight === true,
+      ...(isRight === null && { expected: rightAnswer(items[index]) }),
+    })),
     filed_count,
   };
 }

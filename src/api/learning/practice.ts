@@ -19,7 +19,8 @@ export interface PracticeSession {
 export interface PracticeResult {
   total_score?: number;
   items?: unknown[];
-  answers?: { index: number; correct: boolean }[];
+  /** With the expected answer where only the student can tell whether theirs means the same. */
+  answers?: { index: number; correct: boolean; expected?: string }[];
   /** How many wrong answers the notebook of mistakes holds now. */
   filed_count?: number;
 }
