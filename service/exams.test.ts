@@ -286,8 +286,19 @@ test('where answers are hidden, so are the marks of single questions until the e
   const [{ id: wrongbook_id }] = await student.read<{ id: string }[]>('GET', '/corrections');
   expect((await student.send('POST', wrongbook, { wrongbook_id })).status).toBe(403);
 
-  // A blank second paper takes the first one's place nowhere.
+  // No second paper takes the first one's place that is blank, or that nobody has handed in.
   await sit({});
+  const { id: second } = await student.read<Attempt>('POST', `${path}/attempts`);
+  const byItself = () =>
+    student.read<Attempt>('POST', `${path}/attempts/${second}/submit`, {
+      answers: { [questions[0].id]: '?' },
+      is_automatic: true,
+    });
+  expect(await byItself()).toMatchObject({ status: 'in_progress' });
+  platform.examAttempts.change(second, { started_at: 1 });
+  expect(await byItself()).toMatchObject({ status: 'submitted', score: 0 });
+  platform.examAttempts.change(second, { started_at: Date.now() });
+  expect((await student.read<Detail>('GET', path)).attempts[0].id).toBe(paper.id);
   const report = await teacher.read<{ students: Json[] }>('GET', `${path}/class-report`);
   expect(report.students).toContainEqual(
     expect.objectContaining({ id: 'student', score: paper.score }),

@@ -443,8 +443,8 @@ export interface ExamAttempt {
   late_answers?: Record<string, string>;
   started_at: number;
   submitted_at: number | null;
-  /** The time was up while its page slept: the service has handed in what was saved. */
-  submitted_by?: 'service';
+  /** Who has handed it in because the time was up: its page, or the service while that slept. */
+  submitted_by?: 'page' | 'service';
   /** What went wrong goes to the notebook once its marks are shown. */
   holds_mistakes?: boolean;
   updated_at: number;

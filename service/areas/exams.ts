@@ -53,7 +53,7 @@ import { mine, permitted } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import type { Exam, ExamAttempt, ExamMark, ExamQuestion, ProctorEvent } from '../records.ts';
 import { mayManage, whileOpen } from '../school/classrooms.ts';
-import { examTask, isBlank, isPending, totalOf, withdrawExam } from '../school/classwork.ts';
+import { examTask, inOrder, isPending, totalOf, withdrawExam } from '../school/classwork.ts';
 
 const SEVERITIES = ['high', 'warning', 'info'];
 const MOST_EVENTS = 2000;
@@ -129,7 +129,7 @@ export function exams(platform: Platform) {
       : notFound(c);
   };
   const ownAttempts = (c: Context<Visit>, exam: Exam) =>
-    newestFirst(examAttempts.all({ exam_id: exam.id, user_id: c.var.person.id }));
+    inOrder(examAttempts.all({ exam_id: exam.id, user_id: c.var.person.id }));
   /** What was saved of papers whose time is up counts before anybody reads them. */
   const closed = (exam: Exam, which: Partial<ExamAttempt> = {}) => {
     handInLatePapers(platform, { exam_id: exam.id, ...which });
@@ -277,7 +277,7 @@ export function exams(platform: Platform) {
           (paper) => paper.status === 'submitted' && showsMarks(exam, paper),
         );
         const knows = can_manage || (showsAnswers(exam) && hasMarks && !isWriting);
-        const attempts = can_manage ? newestFirst(examAttempts.all({ exam_id: exam.id })) : own;
+        const attempts = can_manage ? inOrder(examAttempts.all({ exam_id: exam.id })) : own;
         const start_refusal = can_manage || isWriting ? undefined : whyNoStart(c, exam, own);
         return c.json({
           id: exam.id,
@@ -438,10 +438,16 @@ export function exams(platform: Platform) {
         const saved = save(c, exam, attempt, sent);
         // The answer to the first try was lost on the way, or the service was first.
         if (saved.status === 'submitted') return c.json(describedAttempt(exam, saved));
+        // A page that hands in by itself may not know yet that there is more time.
+        const isByPage = sent.is_automatic === true;
+        if (isByPage && Date.now() / 1000 < endOf(exam, saved)) {
+          return c.json(describedAttempt(exam, saved));
+        }
+        const how = { submitted_at: now(), ...(isByPage && { submitted_by: 'page' as const }) };
         return c.json(
           describedAttempt(
             exam,
-            store.together(() => handIn(platform, exam, saved)),
+            store.together(() => handIn(platform, exam, saved, how)),
           ),
         );
       })
@@ -661,10 +667,3 @@ export function exams(platform: Platform) {
     return saved;
   }
 }
-
-/** A blank paper doesn't hide the one that counts. */
-const newestFirst = (attempts: ExamAttempt[]) =>
-  attempts.toSorted(
-    (one, other) =>
-      Number(isBlank(one)) - Number(isBlank(other)) || other.started_at - one.started_at,
-  );

@@ -69,15 +69,15 @@ export function handInLatePapers(platform: Platform, which: Partial<ExamAttempt>
 }
 
 /**
- * Where there is more time now, papers that the service had handed in go on, with what came too late for them. Whoever
- * has seen the marks of theirs is done.
+ * Where there is more time now, papers that nobody had handed in go on, with what came too late for them. Whoever has
+ * seen the marks of theirs is done.
  */
 export function reopenPapers({ examAttempts }: Platform, exam: Exam) {
   const all = examAttempts.all({ exam_id: exam.id });
   for (const attempt of all) {
     const { id, user_id, started_at, answers, late_answers, holds_mistakes } = attempt;
     const isLast = !all.some((other) => other.user_id === user_id && other.started_at > started_at);
-    const mayGoOn = attempt.submitted_by === 'service' && holds_mistakes && isLast;
+    const mayGoOn = attempt.submitted_by && holds_mistakes && isLast;
     if (!mayGoOn || isLate(exam, attempt)) continue;
     examAttempts.change(id, {
       status: 'in_progress',

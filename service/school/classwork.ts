@@ -55,20 +55,27 @@ export const totalOf = (marks: ExamMark[]) =>
 export const percentOf = (marks: ExamMark[]) =>
   (totalOf(marks) / (marks.reduce((sum, { max_score }) => sum + max_score, 0) || 1)) * 100;
 
-export const isBlank = ({ answers }: ExamAttempt) =>
-  Object.values(answers).every((text) => !text.trim());
+const isBlank = ({ answers }: ExamAttempt) => Object.values(answers).every((text) => !text.trim());
 
-/** The paper of each student that counts: the latest one, but no blank one in place of another. */
+/**
+ * Somebody's papers, the one that counts first: the latest one. None that is blank, or that nobody has handed in before
+ * its time was up, takes the place of another.
+ */
+export const inOrder = (papers: ExamAttempt[]) =>
+  papers.toSorted(
+    (one, other) =>
+      Number(isBlank(one)) - Number(isBlank(other)) ||
+      Number(!!one.submitted_by) - Number(!!other.submitted_by) ||
+      other.started_at - one.started_at,
+  );
+
+/** The paper of each student that counts. */
 export function countedPapers({ examAttempts }: Platform, exam_id: string): ExamAttempt[] {
   const submitted = examAttempts
     .all({ exam_id })
-    .filter(({ is_trial, status }) => !is_trial && status === 'submitted')
-    .toSorted(
-      (one, other) =>
-        Number(isBlank(other)) - Number(isBlank(one)) ||
-        (one.submitted_at ?? 0) - (other.submitted_at ?? 0),
-    );
-  return [...new Map(submitted.map((paper) => [paper.user_id, paper])).values()];
+    .filter(({ is_trial, status }) => !is_trial && status === 'submitted');
+  const byPerson = Map.groupBy(submitted, ({ user_id }) => user_id);
+  return [...byPerson.values()].map((papers) => inOrder(papers)[0]);
 }
 
 /** What was given to some of the class is nobody else's business. */

@@ -40,6 +40,7 @@ import { i18n } from '#locales/i18n.ts';
 
 /** Milliseconds until a paper whose time is up is handed in again, when the service couldn't be reached. */
 const AGAIN = 5000;
+const LAST_MINUTE = 60;
 
 const SAVE_FIRST = textKey('上次自动保存失败，请先重试保存后再交卷。');
 
@@ -130,6 +131,8 @@ export class ExamDesk {
   /** On a clock that nobody sets. */
   #nextTry = 0;
   #isEnding = false;
+  /** The exam on its way, after it was changed while somebody writes. */
+  #changed: Promise<void> | undefined;
 
   constructor(address: Address) {
     this.#address = address;
@@ -259,7 +262,7 @@ export class ExamDesk {
         if ([SAVE_FIRST, sitting.refusal].includes(this.actions.error)) this.actions.error = '';
       },
       onSubmittedElsewhere: () => void this.openExam(exam),
-      onExamChanged: () => void this.#readAgain(exam),
+      onExamChanged: () => (this.#changed = this.#readAgain(exam)),
     });
     return sitting;
   }
@@ -407,11 +410,11 @@ export class ExamDesk {
       this.onSubmitted();
   };
 
-  async #handIn() {
+  async #handIn(isAutomatic = false) {
     const { sitting } = this;
     if (!sitting) return '';
     try {
-      await sitting.submit();
+      await sitting.submit(isAutomatic);
     } catch (failure) {
       // Nobody is kept in an exam that is no more.
       if (failure instanceof Failure && failure.status === 404) this.#closeDetail();
@@ -425,6 +428,8 @@ export class ExamDesk {
     // The words of this page should have been in it.
     const { latestSubmittedAttempt: paper } = this;
     if (paper && Object.keys(this.lateAnswers).length) return submittedElsewhere(paper);
+    if (paper && paper.id !== sitting.attempt.id)
+      return textKey('The paper that you handed in before still counts.');
     return textKey('Exam submitted');
   }
 
@@ -435,8 +440,9 @@ export class ExamDesk {
     if (!sitting?.isInProgress || sitting.isRefused || this.busy || this.#isEnding) return;
     if (!sitting.examExpired) {
       this.#nextTry = 0;
-      // Each save brings the service's time.
-      if (hasLeapt) void sitting.saveDraft(false).catch(() => {});
+      // Each save brings the service's time, and more of it for whoever thinks instead of typing.
+      if (hasLeapt || sitting.countdownSeconds === LAST_MINUTE)
+        void sitting.saveDraft(false).catch(() => {});
     } else if (performance.now() >= this.#nextTry) {
       this.#nextTry = performance.now() + AGAIN;
       void this.autoSubmitOnExpiry(sitting);
@@ -447,9 +453,11 @@ export class ExamDesk {
     this.#isEnding = true;
     try {
       await sitting.saveDraft(false);
+      await this.#changed;
       // This computer's clock was wrong, or the teacher has given more time.
       if (!sitting.examExpired) return;
-      const message = await this.#handIn();
+      const message = await this.#handIn(true);
+      if (this.isWriting) return;
       this.actions.clear();
       this.actions.message = message;
       this.onSubmitted();
@@ -478,7 +486,7 @@ export class ExamDesk {
 }
 
 const submittedElsewhere = ({ submitted_by }: ExamAttempt) =>
-  submitted_by === 'service'
+  submitted_by
     ? textKey('The time was up, and your saved answers were submitted.')
     : textKey('This exam was submitted on another page or device.');
 

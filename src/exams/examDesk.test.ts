@@ -14,6 +14,7 @@ import {
   type ExamDetail,
 } from '#api/learning/exams.ts';
 import { user } from '#app/stores.ts';
+import { wait } from '#base/idle.ts';
 import { ExamAuthoring } from '#exams/authoring/examAuthoring.svelte.ts';
 import { ExamDesk } from '#exams/examDesk.svelte.ts';
 
@@ -85,6 +86,26 @@ test('a computer whose clock is set right hands nothing in before the time is up
   await pass(1);
   expect(submitExamAttempt).toHaveBeenCalledOnce();
   expect(desk.latestSubmittedAttempt?.score).toBe(5);
+});
+
+test('more time reaches whoever thinks instead of typing', async () => {
+  const desk = await sit();
+  const longer = { ...exam, duration_minutes: 70, updated_at: time };
+  vi.mocked(getExam).mockImplementation(async () => {
+    await wait(500);
+    return { ...detail(), exam: longer };
+  });
+  vi.mocked(autosaveExamAttempt).mockImplementation(async () => ({
+    ...attempt,
+    ...now(),
+    exam_updated_at: time,
+  }));
+  // The page slept until the first end.
+  await pass(3601);
+  desk.tick();
+  await pass(1);
+  expect([desk.isWriting, desk.sitting?.examExpired]).toEqual([true, false]);
+  expect(submitExamAttempt).not.toHaveBeenCalled();
 });
 
 test('a paper that was submitted elsewhere says so, and which words came too late', async () => {

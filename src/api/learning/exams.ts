@@ -75,7 +75,7 @@ export interface ExamAttempt {
   max_score?: number;
   /** Answers that wait for a teacher. */
   pending_count?: number;
-  /** "service" when nobody handed it in before the time was up. */
+  /** "page" or "service" when nobody handed it in before the time was up. */
   submitted_by?: string;
   /** Words that came once the paper was in. */
   late_answers?: ExamAnswers;
@@ -278,7 +278,12 @@ export const createExamProctorEvents = (
 ) =>
   learning.post(path`/learning/exams/${examId}/attempts/${attemptId}/proctor-events`, { events });
 
-export const submitExamAttempt = (examId: string, attemptId: string, written: WrittenAnswers) =>
+/** Handed in by itself before the time is really up, an attempt stays in progress. */
+export const submitExamAttempt = (
+  examId: string,
+  attemptId: string,
+  written: WrittenAnswers & { is_automatic?: boolean },
+) =>
   learning.post<ExamAttempt>(path`/learning/exams/${examId}/attempts/${attemptId}/submit`, written);
 
 export const saveExamWrongAnswersToWrongbook = (

@@ -191,15 +191,19 @@ export class ExamSitting {
     if (this.hasUnsent) await this.saveDraft(false).catch(() => {});
   }
 
-  /** Hands the paper in, with what isn't saved yet. It doesn't wait for a save that is on its way. */
-  async submit() {
+  /**
+   * Hands the paper in, with what isn't saved yet. It doesn't wait for a save that is on its way. Where nobody has asked
+   * for it, the service may know of more time: then it goes on.
+   */
+  async submit(is_automatic = false) {
     if (!this.isInProgress || this.isSubmitting) return;
     clearTimeout(this.#timer);
     const sent = this.#written;
     this.isSubmitting = true;
     try {
       const { id } = this.attempt;
-      this.attempt = await inTime(submitExamAttempt(this.exam.id, id, asSent(sent)));
+      const written = { ...asSent(sent), ...(is_automatic && { is_automatic }) };
+      this.attempt = await inTime(submitExamAttempt(this.exam.id, id, written));
       this.#written = {};
       this.#unsent.clear();
       this.draftStatus = '';
