@@ -343,17 +343,26 @@ test('a class hears of a new title, and whoever is writing why an exam takes no 
   const admin = as(await signIn('admin'));
   const { id } = await admin.read<{ id: string }>('POST', '/learning/exams', {
     title: '影子',
-    questions: [{ type: 'short', question: '为什么有影子？', answer: '光沿直线传播' }],
+    questions: [
+      { type: 'short', question: '为什么有影子？', answer: '光沿直线传播' },
+      { type: 'true_false', question: '影子总是一样长。', answer: '错' },
+      { type: 'true_false', question: '判断并改正：光沿曲线传播。', answer: '错，沿直线传播' },
+    ],
   });
   const path = `/learning/exams/${id}`;
   await admin.read('POST', `${path}/publish/yunshan-8-3`);
   const attempt = await student.read<{ id: string }>('POST', `${path}/attempts`);
+  const { questions } = await student.read<Detail>('GET', path);
+  expect(questions.map(({ options }) => options)).toEqual([[], ['正确', '错误'], []]);
   await admin.read('PATCH', path, { title: '光和影' });
   expect(platform.classroomTasks.find({ resource_id: id })).toMatchObject({ title: '光和影' });
   await admin.read('PATCH', path, { status: 'draft' });
   const save = (person: typeof student) =>
     person.send('POST', `${path}/attempts/${attempt.id}/autosave`, { answers: {} });
   expect((await save(student)).status).toBe(410);
+  // So does whoever comes back later.
+  expect((await student.send('GET', path)).status).toBe(410);
+  expect((await other.send('GET', path)).status).toBe(404);
   expect((await save(other)).status).toBe(404);
   await admin.read('POST', `${path}/publish/yunshan-8-3`);
   expect((await save(student)).status).toBe(200);

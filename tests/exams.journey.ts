@@ -92,6 +92,22 @@ test('a paper whose time runs out without a network hands itself in afterwards',
   await expect(page.getByText('lower density')).toBeVisible();
 });
 
+test('more time reaches whoever thinks instead of typing', async ({ page, browser }) => {
+  const exam = await publishExam(browser, '多给十分钟', 0.2);
+  await signIn(page, 'xu-nuo');
+  await page.goto(exam);
+  await page.getByRole('button', { name: '开始作答' }).click();
+  await expect(answerField(page)).toBeEnabled();
+  const teacher = await (await browser.newContext()).newPage();
+  await signIn(teacher, 'teacher');
+  const id = new URL(page.url()).searchParams.get('exam');
+  const longer = { classroom_id: 'yunshan-8-3', duration_minutes: 10 };
+  await teacher.request.post(`${API}/${id}/publish`, { data: longer });
+  await expect(page.getByText(/还剩 9:\d\d/)).toBeVisible();
+  await answerField(page).fill('冰的密度比水小');
+  await saved(page);
+});
+
 test('a paper that is submitted on the phone tells the desk which words came too late', async ({
   page,
   browser,

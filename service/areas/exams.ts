@@ -45,6 +45,7 @@ import {
   maySeeExam,
   mistakesIn,
   marksShownAt,
+  offeredOptions,
   showsAnswers,
   showsMarks,
 } from '../learning/exams.ts';
@@ -65,11 +66,10 @@ const sealed = ({ id, type, points }: Pick<ExamQuestion, 'id' | 'type' | 'points
   type,
   points,
 });
-const describedQuestion = ({
-  renamed_options: _texts,
-  updated_at: _time,
-  ...question
-}: ExamQuestion) => question;
+const describedQuestion = (stored: ExamQuestion) => {
+  const { renamed_options: _texts, updated_at: _time, ...question } = stored;
+  return { ...question, options: offeredOptions(stored) };
+};
 
 /** What is only guessed so far is for the teacher. */
 const describedMark = ({ reviewed_by: _teacher, ...mark }: ExamMark, isTeacher: boolean) => {
@@ -111,8 +111,24 @@ export function exams(platform: Platform) {
   } = platform;
   const papers = platform.exams;
 
-  const seen = (c: Context<Visit>) =>
-    permitted(c, papers, (person, exam) => maySeeExam(platform, person, exam), c.req.param('exam'));
+  /** Whoever has a paper in an exam that was withdrawn reads why it isn't there. */
+  const seen = (c: Context<Visit>) => {
+    const exam = papers.get(c.req.param('exam') ?? '');
+    if (exam?.status === 'draft' && !manages(c, exam) && ownAttempts(c, exam).length) {
+      refuse(
+        c,
+        410,
+        '老师下架了这场考试。你的作答还在，再次发布后可以接着做或查看。',
+        'Your teacher has withdrawn this exam. Your answers are kept: go on or look at them once it is published again.',
+      );
+    }
+    return permitted(
+      c,
+      papers,
+      (person, known) => maySeeExam(platform, person, known),
+      c.req.param('exam'),
+    );
+  };
   const managed = (c: Context<Visit>) =>
     permitted(
       c,
@@ -136,19 +152,7 @@ export function exams(platform: Platform) {
     return exam;
   };
 
-  /** The exam that somebody is sitting, and why it takes no more answers once it was withdrawn. */
-  const sat = (c: Context<Visit>) => {
-    const exam = papers.get(c.req.param('exam') ?? '');
-    if (exam?.status === 'draft' && !manages(c, exam) && ownAttempts(c, exam).length) {
-      refuse(
-        c,
-        410,
-        '老师下架了这场考试。已经保存的作答还在，再次发布后可以继续。',
-        'Your teacher has withdrawn this exam. Saved answers stay, and you can go on once it is published again.',
-      );
-    }
-    return closed(seen(c), { user_id: c.var.person.id });
-  };
+  const sat = (c: Context<Visit>) => closed(seen(c), { user_id: c.var.person.id });
 
   /** One exam may be given to several classes. */
   const classOf = ({ classroom_id }: Exam): { classroom_name?: string } => {
@@ -392,7 +396,7 @@ export function exams(platform: Platform) {
       })
 
       .post('/:exam/attempts', (c) => {
-        const exam = closed(seen(c), { user_id: c.var.person.id });
+        const exam = sat(c);
         const own = ownAttempts(c, exam);
         // Two windows that start at once sit the same paper.
         const running = own.find(({ status }) => status === 'in_progress');

@@ -1,10 +1,12 @@
+import { languageOf } from '../answers/demo/topics.ts';
 import { placesOf } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import type { Exam, ExamAttempt, ExamMark, ExamQuestion, Person } from '../records.ts';
 import { mayManage, roleIn } from '../school/classrooms.ts';
 import { isPending } from '../school/classwork.ts';
-import { markAnswer, REASONS } from './marking.ts';
+import { markAnswer, REASONS, truthOf } from './marking.ts';
 import type { FiledMistake } from './mistakes.ts';
+import { TRUTHS } from './questionsInText.ts';
 
 /** Seconds after the end: what was on its way when the time was up still counts. */
 const GRACE = 30;
@@ -83,6 +85,12 @@ export const marksShownAt = (exam: Exam, { submitted_at, submitted_by }: ExamAtt
   Math.max(marksOpenAt(exam), submitted_by === 'service' ? Number(submitted_at) + RECALL : 0);
 export const showsMarks = (exam: Exam, attempt: ExamAttempt) =>
   Date.now() / 1000 > marksShownAt(exam, attempt);
+
+/** What students choose from. Whether a sentence is true is no question for a text field, unless they are to put it right. */
+export function offeredOptions({ type, question, options, answer }: ExamQuestion) {
+  const isJudged = type === 'true_false' && (!answer || truthOf(answer) !== undefined);
+  return options.length || !isJudged ? options : TRUTHS[languageOf(question)];
+}
 
 /**
  * Marks all answers. What a teacher has marked by hand stays. Whoever answered in words and was not word for word

@@ -241,7 +241,8 @@ export function optionOf(options: string[], named: string) {
 const TRUE = /^(?:t|true|yes|right|correct|正确|对|是|√|✓|✔)$/i;
 const FALSE = /^(?:f|false|no|wrong|incorrect|错误|错|不对|不正确|否|\*|✗|✘|x)$/i;
 
-function truthOf(text: string) {
+/** Whether an answer says right or wrong, and nothing else. */
+export function truthOf(text: string) {
   const word = plainAnswer(withoutLabel(text));
   return TRUE.test(word) || (FALSE.test(word) ? false : undefined);
 }

@@ -162,13 +162,12 @@ export class ExamDesk {
     const find = (id: string | undefined) => this.exams.find((exam) => exam.id === id);
     const wanted = actedOn ?? this.#address.wanted();
     const next = find(wanted) ?? find(this.selected?.id) ?? this.exams[0];
-    const isMissing = Boolean(wanted) && !find(wanted);
     this.selected = next;
     if (this.detail && this.detail.exam.id !== next?.id) this.#closeDetail();
     // The exam itself is asked for first.
     void tick().then(() => this.#loadSideLists());
     const opening = next && this.openExam(next);
-    if (isMissing) this.actions.error = textKey('Exam not found');
+    if (wanted && !find(wanted)) this.actions.error = await whyMissing(wanted);
     // What an action has to say comes with what it has changed.
     if (actedOn) await opening;
   }
@@ -485,12 +484,20 @@ export class ExamDesk {
   }
 }
 
+/** The service takes no papers any more: the exam is over, or its teacher has withdrawn it. */
+const isShut = (failure: unknown) => failure instanceof Failure && failure.status === 410;
+/** Older services say so in words alone. */
+const isClosed = (failure: unknown) =>
+  isShut(failure) || toErrorMessage(failure).toLowerCase().includes('closed');
+
+/** Whoever has a paper in an exam that was withdrawn hears so. */
+const whyMissing = (examId: string) =>
+  getExam(examId).then(
+    () => textKey('Exam not found'),
+    (failure) => (isShut(failure) ? toErrorMessage(failure) : textKey('Exam not found')),
+  );
+
 const submittedElsewhere = ({ submitted_by }: ExamAttempt) =>
   submitted_by
     ? textKey('The time was up, and your saved answers were submitted.')
     : textKey('This exam was submitted on another page or device.');
-
-/** The service takes no papers any more. Older ones say so in words alone. */
-const isClosed = (failure: unknown) =>
-  (failure instanceof Failure && failure.status === 410) ||
-  toErrorMessage(failure).toLowerCase().includes('closed');
