@@ -55,6 +55,7 @@ import { Store } from './base/store.ts';
 import { inTurn } from './base/turns.ts';
 import { Vault } from './base/vault.ts';
 import { client } from './client.ts';
+import { notes, openNotes } from './example/notes.ts';
 import { handInLatePapers } from './learning/examAttempts.ts';
 import { forgetLate } from './leaving.ts';
 import { accessOf } from './people/access.ts';
@@ -195,7 +196,10 @@ function routes(platform: Platform) {
   api.route('/speech', speech());
   api.route('/utilities', utilities(platform));
 
-  if (platform.options.control) app.route('/tarnis/control', control(platform));
+  if (platform.options.control) {
+    app.route('/tarnis/control', control(platform));
+    api.route('/notes', notes({ notes: openNotes(platform.store) }));
+  }
 
   app.all('/tarnis/:api{platform|system|inference|control}/*', (c) =>
     c.json(

@@ -4,8 +4,8 @@ export interface Note {
   id: string;
   title: string;
   text: string;
-  /** The chat about it; empty until one has begun. */
-  chat_id: string;
+  /** The chat about it, once one has begun. */
+  chat_id: string | null;
   /** Unix seconds. */
   updated_at: number;
 }
@@ -14,6 +14,9 @@ const notes = sessionClient();
 
 export const getNotes = (page: number, query: string) =>
   notes.get<Note[]>(withQuery(path`/notes/`, { page, query }));
+
+export const createNote = (note: Pick<Note, 'title' | 'text'>) =>
+  notes.postOnce<Note>(path`/notes/`, note);
 
 export const getNote = (id: string) => notes.get<Note>(path`/notes/${id}`);
 
