@@ -37,15 +37,18 @@ const STAGES = {
 };
 type Stage = keyof typeof STAGES;
 
-/** As many kB of code, not compressed, may each of these files have: what more is in them is a mistake. */
+/**
+ * As many kB of code, not compressed, may each of these files have. A tenth of that is room for what is to come: what
+ * more is in them is a mistake.
+ */
 const LARGEST: Record<string, number> = {
-  root: 215,
-  access: 45,
-  frame: 185,
-  talk: 95,
+  root: 235,
+  access: 30,
+  frame: 200,
+  talk: 100,
   chat: 85,
-  lines: 95,
-  messages: 125,
+  lines: 98,
+  messages: 127,
   pages: 45,
 };
 
@@ -101,9 +104,15 @@ function largestParts(modules: Rolldown.OutputChunk['modules']) {
     const [part] = id.match(/(?<=.*node_modules\/)(?:@[^/]+\/)?[^/]+|src\/[^/]+/) ?? ['other code'];
     sizes.set(part, (sizes.get(part) ?? 0) + renderedLength / 1000);
   }
-  const largest = [...sizes].toSorted(([, one], [, other]) => other - one).slice(0, 12);
-  return largest.map(([part, size]) => `${part} ${size.toFixed(0)}`).join(', ');
+  return largest(sizes, 12);
 }
+
+const largest = (sizes: Map<string, number>, count: number) =>
+  [...sizes]
+    .toSorted(([, one], [, other]) => other - one)
+    .slice(0, count)
+    .map(([name, size]) => `${name} ${size.toFixed(0)}`)
+    .join(', ');
 
 /** `import("../nodes/2.js")`, where that file only passes on what `../chunks/frame.js` has, asks for the latter at once. */
 function skipPassedOn(bundle: Rolldown.OutputBundle) {
@@ -170,6 +179,17 @@ export function chunks(): Plugin {
   const usersOf = (id: string) => pages.filter((page) => page.needs.has(id));
   const subjectsOf = (id: string) => [...new Set(usersOf(id).map(({ subject }) => subject))];
 
+  /** What a stage holds only because the pages of one subject need it: `/notes 81`. */
+  function broughtBy(stage: Stage, modules: Rolldown.OutputChunk['modules']) {
+    const sizes = new Map<string, number>();
+    for (const [id, { renderedLength }] of Object.entries(modules)) {
+      const [subject, ...others] = subjectsOf(id).filter((one) => !OF_CHATS.includes(one));
+      if (!subject || others.length || needs?.get(stage)?.has(id)) continue;
+      sizes.set(`/${subject}`, (sizes.get(`/${subject}`) ?? 0) + renderedLength / 1000);
+    }
+    return largest(sizes, 3);
+  }
+
   /** What many pages show, or a small part of some, when it brings nothing else along. */
   function isCommon(id: string, graph: Graph) {
     const isSmall = (part: string) => (graph.getModuleInfo(part)?.code?.length ?? 0) < 3600;
@@ -230,12 +250,14 @@ export function chunks(): Plugin {
         // In the words of former years everything is longer.
         if (process.env.TARNIS_FORMER) return;
         for (const file of Object.values(bundle)) {
-          const largest = file.type === 'chunk' && LARGEST[file.name];
-          if (!largest || file.code.length < largest * 1000) continue;
+          const most = file.type === 'chunk' && LARGEST[file.name];
+          if (!most || file.code.length < most * 1000) continue;
           const size = (file.code.length / 1000).toFixed(0);
+          const pages = broughtBy(file.name as Stage, file.modules);
           this.warn(
-            `Many pages wait for "${file.name}", which has grown to ${size} kB (at most ${largest}). ` +
-              `What they don't show at once loads with import(). In it: ${largestParts(file.modules)}.`,
+            `Many pages wait for "${file.name}", which has grown to ${size} kB (at most ${most}). ` +
+              `What they don't show at once loads with import(). In it: ${largestParts(file.modules)}.` +
+              (pages && ` Brought by the pages of one subject alone: ${pages}.`),
           );
         }
       },

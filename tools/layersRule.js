@@ -1,8 +1,8 @@
 /**
- * The linter's rule for who may import whom: only what stands below, in this order.
- * What is needed from above is loaded with `import()` when it is wanted.
+ * The linter's rule for who may import whom: only what stands above, in this order.
+ * What is needed from below is loaded with `import()` when it is wanted.
  */
-const BELOW_SUBJECTS = [
+const ABOVE_SUBJECTS = [
   /^base\//,
   /^app\/native\//,
   /^api\//,
@@ -10,13 +10,13 @@ const BELOW_SUBJECTS = [
   /^locales\//,
   /^components\//,
 ];
-const ABOVE_SUBJECTS = [/^(app\/layouts|gallery)\//, /^routes\//];
+const BELOW_SUBJECTS = [/^(app\/layouts|gallery)\//, /^routes\//];
 
 /** Every other folder is a subject. Styles and single files at the top belong to none. */
 const CLIENT = [
-  ...BELOW_SUBJECTS,
-  /^(?!app\/layouts|gallery|routes|styles)\w+\//,
   ...ABOVE_SUBJECTS,
+  /^(?!app\/layouts|gallery|routes|styles)\w+\//,
+  ...BELOW_SUBJECTS,
 ];
 
 /** Single files at the top hold together what all floors share. */
@@ -28,7 +28,7 @@ const SERVICE = [
   /^learning\//,
   /^community\//,
   /^(leaving\.ts$|seeds\/)/,
-  /^areas\//,
+  /^(areas|example)\//,
 ];
 
 const floorIn = (floors, path) => floors.findIndex((floor) => floor.test(path));
@@ -48,7 +48,7 @@ const layers = {
       if (own < 0 || !/^[#.]/.test(target)) return;
       const path = new URL(target.replace('#', '/'), `file:///${file}`).pathname.slice(1);
       if (floorIn(floors, path) > own)
-        context.report({ node, message: `${target} stands above: load it with import()` });
+        context.report({ node, message: `${target} stands below: load it with import()` });
     };
     return {
       ImportDeclaration: check,
