@@ -40,7 +40,6 @@ import { speech } from './areas/speech.ts';
 import { study } from './areas/study.ts';
 import { system } from './areas/system.ts';
 import { utilities } from './areas/utilities.ts';
-import { cleanUp } from './base/cleaning.ts';
 import { Codes } from './base/codes.ts';
 import { Contents } from './base/contents.ts';
 import { isFullDisk, takeFolder } from './base/folder.ts';
@@ -57,6 +56,7 @@ import { Vault } from './base/vault.ts';
 import { client } from './client.ts';
 import { notes, openNotes } from './example/notes.ts';
 import { handInLatePapers } from './learning/examAttempts.ts';
+import { renewKeys } from './learning/mistakes.ts';
 import { forgetLate } from './leaving.ts';
 import { accessOf } from './people/access.ts';
 import type { Options, Platform } from './platform.ts';
@@ -69,7 +69,6 @@ import { seed } from './seeds/seed.ts';
 import { Settings } from './settings.ts';
 
 const MINUTE = 60_000;
-const DAY = 1440 * MINUTE;
 
 /** The whole service, not listening yet. Without a data folder it lives in memory. */
 export async function createService(given: Partial<Options> = {}) {
@@ -113,13 +112,10 @@ export async function createService(given: Partial<Options> = {}) {
   moveGraduates(platform);
   dateArchives(platform);
   cleanSharedChats(platform);
-  let cleaned = 0;
-  const clock = setInterval(() => {
+  renewKeys(platform);
+  const papers = setInterval(() => {
     try {
       handInLatePapers(platform);
-      if (Date.now() - cleaned < DAY) return;
-      cleaned = Date.now();
-      cleanUp(platform).catch((error) => store.database.isOpen && console.error(error));
     } catch (error) {
       console.error(error);
     }
@@ -136,7 +132,7 @@ export async function createService(given: Partial<Options> = {}) {
       return `http://localhost:${(server.address() as AddressInfo).port}`;
     },
     async close() {
-      clearInterval(clock);
+      clearInterval(papers);
       platform.answers.stopAll();
       // Browsers keep theirs for a minute, and the server waits for all of them.
       const closing = platform.realtime.close();

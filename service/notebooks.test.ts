@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Json } from './base/http.ts';
-import { collectMistakes, fileMistakes, questionKey } from './learning/mistakes.ts';
+import { collectMistakes, fileMistakes, questionKey, renewKeys } from './learning/mistakes.ts';
 import { reviewed } from './learning/spacing.ts';
 import { startService } from './testService.ts';
 
@@ -82,6 +82,33 @@ test('the same question is filed once, however it is written, and only where tha
     collectMistakes(platform, { ...person, collects_mistakes: false }, [{ data: asked }]).created,
   ).toEqual([]);
   expect(collectMistakes(platform, person, [{ data: asked }]).created).toHaveLength(1);
+});
+
+test.each([
+  ['化简 -(a-b)+c', '化简 -a-b+c', false],
+  ['3.7×4', '37×4', false],
+  ['3 : 4 的比值', '34 的比值', false],
+  ['求 f′(x)', '求 f(x)', false],
+  ['A(1,2) 在哪', 'A(12) 在哪', false],
+  ['1 2/3 + 1', '12/3 + 1', false],
+  ['计算 5!', '计算 5', false],
+  ['已知：x=3，求 y。', '已知 x = 3, 求 y', true],
+  ['He is good ___ math.', 'He is good ____ math', true],
+  ['“浮力”是什么？', '浮力是什么', true],
+  ['f’(3 . 7)', "f'(3.7)", true],
+])('%s and %s ask the same: %s', (one, other, isSame) => {
+  const [key, otherKey] = [one, other].map((question) => questionKey({ question }));
+  expect(key === otherKey).toBe(isSame);
+});
+
+test('mistakes of an earlier release are known again', () => {
+  const notebook = platform.notebooks.get('29')!;
+  const [mistake] = platform.mistakes.all({ notebook_id: '29' });
+  const old = { ...mistake, known_by: undefined, question_key: 'old' };
+  platform.mistakes.put(JSON.parse(JSON.stringify(old)));
+  renewKeys(platform);
+  expect(platform.mistakes.get(mistake.id)).toEqual(mistake);
+  expect(fileMistakes(platform, notebook, [mistake]).duplicates).toEqual([mistake]);
 });
 
 test('what was known comes back ever later, what was not within minutes, mastered never', async () => {

@@ -299,7 +299,7 @@ export interface Mistake {
   notebook_id: string;
   source_file_id: string | null;
   /** By which the same question is known again. */
-  question_key: string;
+  known_by: string;
   schema: Json;
   /** The question with its answers; whoever files a mistake may name the fields otherwise. */
   data: Json;
@@ -795,8 +795,8 @@ export function openCollections(store: Store) {
       whose: [],
       indexes: [['id', ...PERSON_FACTS], ['email'], ['phone'], ['role']],
     }),
-    sessions: store.collection<Session>('sessions', { ...OWNED, indexes: [['expires_at', 'id']] }),
-    receipts: store.collection<Receipt>('receipts', { ...OWNED, indexes: [['created_at', 'id']] }),
+    sessions: store.collection<Session>('sessions', OWNED),
+    receipts: store.collection<Receipt>('receipts', OWNED),
     chats: store.collection<Chat>('chats', {
       whose: ['owner'],
       letsGoOf: { folder_id: 'folders', share_id: 'sharedChats', 'meta.project_id': 'projects' },
@@ -817,10 +817,7 @@ export function openCollections(store: Store) {
         'meta.wrongbook_id': 'notebooks',
         'meta.project_id': 'projects',
       },
-      indexes: [
-        ['id', ...FILE_FACTS],
-        ['created_at', 'id'],
-      ],
+      indexes: [['id', ...FILE_FACTS]],
       hasContents: true,
     }),
     knowledgeBases: store.collection<KnowledgeBase>('knowledgeBases', {
@@ -898,7 +895,7 @@ export function openCollections(store: Store) {
         'feedback[].teacher_id': 'people',
       },
       indexes: [
-        ['notebook_id', 'question_key'],
+        ['notebook_id', 'known_by'],
         ['notebook_id', 'created_at'],
       ],
     }),

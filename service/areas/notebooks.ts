@@ -90,7 +90,7 @@ export function notebooks(platform: Platform) {
           ...(isRecord(schema) && { schema: requireShortRecord(c, schema, mistake.schema) }),
           ...(isRecord(data) && {
             data: requireShortRecord(c, data, mistake.data),
-            question_key: questionKey(data),
+            known_by: questionKey(data),
           }),
           ...(isRecord(meta) && { meta: requireShortRecord(c, ownMeta(meta), mistake.meta) }),
         };

@@ -190,7 +190,7 @@ export function changeMarks(
     else {
       const data = renewedData(mistake.data, knownBefore?.data ?? {}, known.data);
       if (!isDeepStrictEqual(data, mistake.data))
-        mistakes.change(mistake.id, { data, question_key: questionKey(data) });
+        mistakes.change(mistake.id, { data, known_by: questionKey(data) });
     }
   }
   const added = wrong.filter(({ meta }) => !isIn(before, meta?.question_id));

@@ -47,19 +47,16 @@ export function questionsFromNotebook(
 ): ExamQuestion[] {
   const asked = new Set(known.map(({ question, options }) => questionKey({ question, options })));
   const found: ExamQuestion[] = [];
-  for (const { data, question_key } of mistakes.all(
-    { notebook_id: id },
-    { latest: 'created_at' },
-  )) {
+  for (const { data, known_by } of mistakes.all({ notebook_id: id }, { latest: 'created_at' })) {
     if (found.length >= Math.min(LONGEST_PAPER, Math.max(1, Math.round(count) || 1))) break;
     const question = questionOf(data);
     const answer = [data.correct_answer, data.answer, data.solution].map(textOf).find(Boolean);
-    if (!question || !answer || asked.has(question_key)) continue;
+    if (!question || !answer || asked.has(known_by)) continue;
     const options = optionsOf(data);
     const said = textOf(data.type) === 'judge' ? 'true_false' : textOf(data.type);
     const type = TYPES.includes(said) ? said : options.length ? 'choice' : 'short';
     if (!kinds.includes(type)) continue;
-    asked.add(question_key);
+    asked.add(known_by);
     const analysis = textOf(data.analysis) || textOf(data.explanation);
     const fields = { type, question, options, answer, analysis, points: POINTS[type] ?? 5 };
     found.push(readExamQuestion({ ...fields, knowledge_points: knowledgePointsOf(data) }));

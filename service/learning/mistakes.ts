@@ -33,8 +33,17 @@ export function fileMistakes(platform: Platform, notebook: Notebook, list: Filed
 
 /** The mistake in a notebook that asks the same. */
 export function knownMistake({ mistakes }: Platform, { id }: Notebook, data: Json) {
-  const question_key = questionKey(data);
-  return question_key ? mistakes.find({ notebook_id: id, question_key }) : undefined;
+  const known_by = questionKey(data);
+  return known_by ? mistakes.find({ notebook_id: id, known_by }) : undefined;
+}
+
+/** In earlier releases mistakes were known by another key, which took some questions for the same. */
+export function renewKeys({ mistakes, store }: Platform) {
+  const old: (Mistake & { question_key?: string })[] = mistakes.all({ known_by: undefined });
+  store.together(() => {
+    for (const { question_key: _old, ...mistake } of old)
+      mistakes.put({ ...mistake, known_by: questionKey(mistake.data) });
+  });
 }
 
 /** Files what somebody got wrong by itself, where they haven't switched that off. */
@@ -55,7 +64,7 @@ export function addMistake(
     owner,
     notebook_id: id,
     source_file_id,
-    question_key: questionKey(data),
+    known_by: questionKey(data),
     schema,
     // Papers and quizzes have another word for it.
     data: data.type === 'true_false' ? { ...data, type: 'judge' } : data,
@@ -127,11 +136,22 @@ export function questionKey(data: Json): string {
 /** What there is to choose from, without the letters before it. */
 export const optionsOf = (data: Json): string[] => getItemOptions({ data }).map(({ text }) => text);
 
+/**
+ * A question without what says nothing: blanks, gaps, quotes, stops beside Chinese words. Within a formula each sign
+ * counts, and so does the blank between two figures: 3.7 is not 37, x' not x, and 1 2/3 not 12/3.
+ */
 const essenceOf = (text: string) =>
   text
     .normalize('NFKC')
     .toLowerCase()
-    .replace(/[\s,.;:!?'"()。、“”‘’_]+/g, '');
+    .replace(/[‘’′]/g, "'")
+    .replaceAll('、', ',')
+    .replaceAll('。', '.')
+    .replace(/["“”?_]+/g, '')
+    .replace(/\s+/g, ' ')
+    .replace(/\( ?\)/g, '')
+    .replace(/ (?!\d)|(?<!\d) /g, '')
+    .replace(/[.,:;](?=$|[\p{Script=Han}.,:;!])|(?<=^|\p{Script=Han})(?:[,:;!']|\.(?!\d))/gu, '');
 
 const flatText = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : '';
@@ -145,7 +165,7 @@ export const describedNotes = (c: Context, notes: Json[]) =>
 /** A mistake as pages read it: its review and its teachers' notes stand among its `meta`. */
 export const describedMistake = (
   c: Context,
-  { review, feedback, question_key: _key, ...mistake }: Mistake,
+  { review, feedback, known_by: _key, ...mistake }: Mistake,
 ) => ({
   ...mistake,
   meta: {

@@ -76,7 +76,7 @@ export function seedMistakes(platform: Platform) {
         owner,
         notebook_id: notebook.id,
         source_file_id: item.source_file_id ?? null,
-        question_key: questionKey(item.data),
+        known_by: questionKey(item.data),
         schema: {},
         meta,
         review,
