@@ -2,8 +2,8 @@ import { readFile } from 'node:fs/promises';
 import sharp from 'sharp';
 import { expect, test, vi } from 'vitest';
 import type { Json } from './base/http.ts';
-import { askModel, modelFor } from './learning/asking.ts';
-import { mistakesInTalk, mistakesInText } from './learning/reading.ts';
+import { askForJson, askModel, modelFor } from './learning/asking.ts';
+import { mistakesInTalk, mistakesInText, unansweredInText } from './learning/reading.ts';
 import { startService } from './testService.ts';
 
 vi.mock('./learning/asking.ts', { spy: true });
@@ -78,6 +78,31 @@ test.each<[string, string, string[]]>([
   expect(
     mistakesInText(text).map((one) => `${one.student_answer} > ${one.correct_answer}`),
   ).toEqual(expected);
+});
+
+test.each([
+  ['A.3.5NB.3.9NC.4.8N', ['3.5N', '3.9N', '4.8N']],
+  ['A．铁钉B．木块C．石子', ['铁钉', '木块', '石子']],
+  ['它是（）A.340 m/s B.1500 m/s', ['340 m/s', '1500 m/s']],
+  ['(A) go (B) goes (C) went', ['go', 'goes', 'went']],
+  ['已知点 A、点B、点C 共线', undefined],
+])('in a photo of a worksheet, %s offers %j', (row, options) => {
+  const [found] = mistakesInText(`1. 选一选\n${row}\n我的答案：B正确答案：A`);
+  expect(found).toMatchObject({ student_answer: 'B', correct_answer: 'A' });
+  expect(found.options?.map(({ text }) => text)).toEqual(options);
+});
+
+test.each([
+  [
+    'a clean print',
+    '一、选择题\n1. 会沉的是（ ）\nA. 铁 B. 木\n二、\n填空题\n2. 浮力向__',
+    ['会沉的是（ ）', '浮力向__'],
+  ],
+  ['a marked paper', '1. 甲\n我的答案：1 ✓\n2. 乙\n我的答案：2 ✗\n3. 丙\n我的答案：3', ['乙']],
+  ['a paper without a mistake', '1. 甲\n我的答案：1 √\n2. 乙\n我的答案：2 ✓', []],
+  ['prose', '浮力总是向上。', []],
+])('%s leaves the right answer of some questions to its student', (_, text, questions) => {
+  expect(unansweredInText(text).map(({ question }) => question)).toEqual(questions);
 });
 
 test('options that stand side by side are several, and an analysis has all its lines', () => {
@@ -187,6 +212,51 @@ test('a photo of a paper gives the mistakes that are written there; others are r
     expect(answer.status).toBe(422);
     expect(await answer.text()).toContain(why);
   }
+});
+
+const upload = async (file: File) => {
+  const form = new FormData();
+  form.set('file', file);
+  return (await student.read<{ id: string }>('POST', '/resources/?', form)).id;
+};
+
+test('of more mistakes than were asked for the rest comes the next time, and nothing is kept quiet', async () => {
+  const mistakes = Array.from({ length: 14 }, (_, at) => ({
+    question: `${at} 的平方`,
+    student_answer: '0',
+    correct_answer: `${at * at}`,
+  }));
+  const id = await upload(new File(['x'], '卷子.png', { type: 'image/png' }));
+  const extract = async () => {
+    vi.mocked(modelFor).mockResolvedValueOnce('connected');
+    vi.mocked(askForJson).mockResolvedValueOnce({ mistakes });
+    return student.read('POST', `/corrections/29/extract/image/${id}`, { count: 10 });
+  };
+  expect(await extract()).toMatchObject({ count: 10, duplicate_count: 0, left_count: 4 });
+  expect(await extract()).toMatchObject({ count: 4, duplicate_count: 10, left_count: 0 });
+});
+
+test('a long paper is read to its end, and of an endless one the share is told that was not', async () => {
+  vi.mocked(modelFor).mockResolvedValue('connected');
+  vi.mocked(askForJson).mockImplementation(async (_platform, _c, _model, text) => ({
+    mistakes: [...text.matchAll(/(?<=^\d+\. )(?:首|末)题$/gm)].map(([question]) => ({
+      question,
+      answer: '1',
+    })),
+  }));
+  const paper = (count: number) =>
+    ['首题', ...Array(count).fill('一道普通的题目，做对了。'), '末题']
+      .map((question, at) => `${at + 1}. ${question}`)
+      .join('\n');
+  const ingest = async (text: string) => {
+    const id = await upload(new File([text], '卷子.txt'));
+    return student.read('POST', `/corrections/29/ingest/file/${id}`, {});
+  };
+  expect(await ingest(paper(4000))).toMatchObject({ count: 2, unread_share: 0 });
+  const { unread_share } = await ingest(paper(24_000));
+  expect(unread_share).toBeCloseTo(0.6, 1);
+  vi.mocked(modelFor).mockRestore();
+  vi.mocked(askForJson).mockRestore();
 });
 
 test('a file gives its mistakes once', async () => {

@@ -14,8 +14,8 @@ import {
   type Visit,
 } from '../base/http.ts';
 import { modelFor } from '../learning/asking.ts';
-import { ChatReader, fromChat, readPicture, readText } from '../learning/extraction.ts';
-import { addMistake, fileMistakes, questionOf } from '../learning/mistakes.ts';
+import { ChatReader, type Found, fromChat, readPicture, readText } from '../learning/extraction.ts';
+import { addMistake, fileMistakes, knownMistake, questionOf } from '../learning/mistakes.ts';
 import { mine } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import type { Extraction } from '../records.ts';
@@ -31,8 +31,8 @@ export function extraction(platform: Platform) {
     refuse(
       c,
       422,
-      '没有找到写明正确答案的错题。请补上你的答案和正确答案，或换一个模型。',
-      'No mistake with its right answer was found. Add your answer and the right one, or choose another model.',
+      '没有找到错题。如果有，可以换一个模型，或者自己添加。',
+      'No mistakes were found. If there are some, choose another model or add them yourself.',
     );
 
   const sayWhy =
@@ -40,16 +40,25 @@ export function extraction(platform: Platform) {
     ({ chinese, english }: NoText): never =>
       refuse(c, 422, chinese, english);
 
-  /** Files what was found, and tells what was there already. */
-  const keep = (c: Context<Visit>, found: Json[], meta: Json, file?: string) => {
-    if (!found.length) nothing(c);
-    const list = found.map((data) => ({ data, meta, source_file_id: file }));
+  /** Files what was found, and tells what was there already and what still waits for its person. */
+  const keep = (c: Context<Visit>, found: Found, source: string, file: string, most = Infinity) => {
+    if (!found.mistakes.length && !found.unanswered.length) nothing(c);
     // It may have been deleted while a model was reading.
-    const { created, duplicates } = fileMistakes(platform, named(c), list);
+    const notebook = named(c);
+    const isNew = (data: Json) => !knownMistake(platform, notebook, data);
+    const left = found.mistakes.filter(isNew).slice(most);
+    const unanswered = found.unanswered.filter(isNew);
+    const list = found.mistakes
+      .filter((data) => !left.includes(data))
+      .map((data) => ({ data, meta: { source }, source_file_id: file }));
+    const { created, duplicates } = fileMistakes(platform, notebook, list);
     return c.json({
       count: created.length,
       items: created.map(({ data }) => data),
-      duplicate_count: duplicates.length,
+      duplicate_count: duplicates.length + found.unanswered.length - unanswered.length,
+      left_count: left.length,
+      unanswered,
+      unread_share: found.unread,
     });
   };
 
@@ -58,8 +67,9 @@ export function extraction(platform: Platform) {
     .post('/:id/extract/manual', async (c) => {
       const { model_id, text } = await bodyOf(c);
       const notebook = named(c);
-      const [item] = await readText(platform, c, notebook, textOf(text), textOf(model_id));
-      return c.json({ item: item ?? nothing(c) });
+      const read = await readText(platform, c, notebook, textOf(text), textOf(model_id));
+      const [item, ...others] = [...read.mistakes, ...read.unanswered];
+      return c.json({ item: item ?? nothing(c), left_count: others.length });
     })
     .post('/:id/ingest/file/:file', async (c) => {
       const { model_id } = await bodyOf(c);
@@ -70,7 +80,7 @@ export function extraction(platform: Platform) {
       const text = textOf(data.content) || textOf(await read());
       if (!data.content) resources.change(id, { data: { status: 'completed', content: text } });
       const found = await readText(platform, c, notebook, text, textOf(model_id));
-      return keep(c, found, { source: 'file' }, id);
+      return keep(c, found, 'file', id);
     })
     .post('/:id/extract/image/:file', async (c) => {
       const { model_id, count } = await bodyOf(c);
@@ -85,7 +95,7 @@ export function extraction(platform: Platform) {
         ? await readPicture(platform, c, model, address())
         : await readText(platform, c, notebook, await written(), textOf(model_id));
       const most = Math.min(50, Math.max(1, Math.round(Number(count)) || 10));
-      return keep(c, found.slice(0, most), { source: 'image_file' }, id);
+      return keep(c, found, 'image_file', id, most);
     })
 
     .post('/:id/extract/chats/jobs', async (c) => {

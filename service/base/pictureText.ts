@@ -66,6 +66,8 @@ export function textOfLines(lines: PrintedLine[]): string {
       .trim()
       // The letter looks like the sign, and only one of them stands before these.
       .replace(/×(?=\s*[=+<>-])/g, 'x')
+      // Of the place for an answer only a bracket may be seen.
+      .replace(/（\s*[)）]?$/, '（　　）')
       .replace(/(?<=^A\s*[.．、].*?)\s+(?=[B-H]\s*[.．、])/g, '\n');
     text += (!text || (isFull && !BEGINS.test(line)) ? '' : '\n') + line;
     isFull = box.x + box.width > edge * 0.93;

@@ -3,20 +3,20 @@ import type { Context } from 'hono';
 import { textAt } from '../answers/attachments.ts';
 import { turnsOf } from '../answers/chats.ts';
 import { isRecord, type Json, textOf, type Visit } from '../base/http.ts';
+import { PORTION, portionsOf } from '../base/portions.ts';
 import type { Platform } from '../platform.ts';
 import type { Extraction, Notebook, Person } from '../records.ts';
 import { askForJson, askModel, modelFor } from './asking.ts';
 import { addMistake, knownMistake, questionKey, questionOf } from './mistakes.ts';
-import { asMistake, mistakesInTalk, mistakesInText } from './reading.ts';
-
-const LONGEST_TEXT = 24_000;
+import { asMistake, mistakesInTalk, mistakesInText, unansweredInText } from './reading.ts';
 
 /** Pages translate it. */
 const FAILED = 'AI cleanup failed. Please try again later.';
 
 const TASK = `Find the questions that this student got wrong. Copy each question, its options, the student's answer and
-the right one as they stand; invent nothing. Leave out what was right, and questions without a right answer to be
-found. Answer with nothing but one JSON object. All texts are Markdown, with formulas between $:
+the right one as they stand; invent nothing. Leave out what was right. Where nothing tells what is right, give the
+question with an empty "correct_answer". Answer with nothing but one JSON object. All texts are Markdown, with formulas
+between $:
 {"mistakes": [{"question": "…", "options": [{"label": "A", "text": "…"}], "type": "choice, blank, judge, short or other",
 "student_answer": "…", "correct_answer": "…", "analysis": "…", "mistake_reason": "why it went wrong", "subject": "…",
 "knowledge_points": ["…"], "confidence": 0.9}]}`;
@@ -34,10 +34,27 @@ function pointsOf({ mistakes }: Platform, { id }: Notebook): string[] {
   return [...new Set(lists.map(textOf))].filter(Boolean);
 }
 
-const foundIn = (said: Json) =>
-  (Array.isArray(said.mistakes) ? said.mistakes : [])
+/** What was found in a text or picture. */
+export interface Found {
+  mistakes: Json[];
+  /** Questions without the right answer, which their student may know. */
+  unanswered: Json[];
+  /** The share of a very long text that no model was given. */
+  unread: number;
+}
+
+function foundIn(said: Json[], unread = 0): Found {
+  const found = said
+    .flatMap(({ mistakes }) => (Array.isArray(mistakes) ? mistakes : []))
     .filter(isRecord)
-    .filter((found) => questionOf(found) && (found.correct_answer || found.answer));
+    .filter(questionOf);
+  const isAnswered = (one: Json) => Boolean(one.correct_answer || one.answer);
+  return {
+    mistakes: found.filter(isAnswered),
+    unanswered: found.filter((one) => !isAnswered(one)),
+    unread,
+  };
+}
 
 /** The mistakes in a text: by the model that is named, where one is connected; else by the marks that such a text has. */
 export async function readText(
@@ -46,14 +63,18 @@ export async function readText(
   notebook: Notebook,
   text: string,
   named: string,
-): Promise<Json[]> {
+): Promise<Found> {
   const model = await modelFor(platform, c.var.person, named);
   if (model) {
-    const task = `${TASK}\n\n${text.slice(0, LONGEST_TEXT)}`;
-    return foundIn(await askForJson(platform, c, model, task));
+    const { portions, left } = portionsOf(text);
+    const read = (portion: string) => askForJson(platform, c, model, `${TASK}\n\n${portion}`);
+    return foundIn(await Promise.all(portions.map(read)), left / (text.length || 1));
   }
   const points = pointsOf(platform, notebook);
-  return mistakesInText(text).map((found) => asMistake(found, points));
+  const [mistakes, unanswered] = [mistakesInText, unansweredInText].map((read) =>
+    read(text).map((found) => asMistake(found, points)),
+  );
+  return { mistakes, unanswered, unread: 0 };
 }
 
 /** The mistakes in a picture, by a model that can see it. */
@@ -62,7 +83,7 @@ export const readPicture = async (
   c: Context<Visit>,
   model: string,
   picture: string,
-) => foundIn(await askForJson(platform, c, model, TASK, [picture]));
+) => foundIn([await askForJson(platform, c, model, TASK, [picture])]);
 
 /** Reads chats in the background, one after the other, and keeps what each has given. */
 export class ChatReader {
@@ -129,11 +150,13 @@ export class ChatReader {
     if (model) {
       const talk = turns.map(
         ({ id, asked, papers, reply }) =>
-          `[${id}] student: ${[asked, papers].filter(Boolean).join('\n')}\nteacher: ${reply}`,
+          `[${id}] student: ${[asked, papers].filter(Boolean).join('\n')}\nteacher: ${reply}\n\n`,
       );
       const task = `${TASK.replace('"confidence"', '"source_message_id": "the id in brackets", "confidence"')}`;
-      const text = `${task}\n\n${talk.join('\n\n').slice(-LONGEST_TEXT)}`;
-      return foundIn(await askModel(this.#platform, asker, model, text));
+      const said: Json[] = [];
+      for (const portion of portionsOf(talk, PORTION, Infinity).portions)
+        said.push(await askModel(this.#platform, asker, model, `${task}\n\n${portion}`));
+      return foundIn(said).mistakes;
     }
     const notebook = this.#platform.notebooks.get(notebook_id);
     const points = notebook ? pointsOf(this.#platform, notebook) : [];

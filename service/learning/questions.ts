@@ -1,6 +1,7 @@
 import type { Context } from 'hono';
 import { languageOf } from '../answers/demo/topics.ts';
 import { isRecord, type Json, refuse, textOf, type Visit } from '../base/http.ts';
+import { excerptsFrom } from '../base/portions.ts';
 import type { Platform } from '../platform.ts';
 import type { KnowledgeBase } from '../records.ts';
 import { askForJson, modelFor } from './asking.ts';
@@ -28,7 +29,8 @@ export interface MadeQuestion {
 }
 
 const MOST = 100;
-const MATERIAL_LENGTH = 24_000;
+/** The house's rules are quick, and look for more than a model that reads every sentence. */
+const LENGTH_FOR_RULES = 200_000;
 
 const KINDS: Record<Kind, string> = {
   choice: '"choice": four "options", exactly one of them right, and "answer" repeats its text',
@@ -63,14 +65,22 @@ export async function makeQuestions(
   wishes: Wishes,
   model = '',
 ): Promise<MadeQuestion[]> {
-  const material = text.trim().slice(0, MATERIAL_LENGTH);
+  const material = text.trim();
   const asked = await modelFor(platform, c.var.person, model);
   const made = !material
     ? []
     : asked
-      ? await written(platform, c, asked, material, wishes)
-      : questionsInText(material, wishes);
+      ? await written(platform, c, asked, excerptsFrom(material), wishes)
+      : questionsInText(excerptsFrom(material, LENGTH_FOR_RULES, 4), wishes);
   if (made.length) return made;
+  if (material && !asked) {
+    refuse(
+      c,
+      422,
+      '这份材料里没有找到能出题的内容。还没有连接模型时，题目来自带答案的练习、表格、小标题下的段落、加粗的词和“……是……”这样的句子。管理员连接模型后，什么文字都能出题。',
+      'Nothing in this material makes a question. Without a connected model, questions come from exercises with answers, tables, paragraphs under a heading, bold words and sentences that say what something is. Once an administrator connects a model, any text will do.',
+    );
+  }
   return refuse(
     c,
     422,
@@ -79,13 +89,11 @@ export async function makeQuestions(
   );
 }
 
-/** The text of a knowledge base; of one that is too long, another part each time. */
-export function materialOf({ resources }: Platform, { file_ids }: KnowledgeBase) {
-  const texts = file_ids.map((id) => resources.get(id)?.data.content?.trim() ?? '').filter(Boolean);
-  const whole = texts.join('\n\n');
-  const start = Math.floor(Math.random() * Math.max(0, whole.length - MATERIAL_LENGTH));
-  return start ? whole.slice(whole.indexOf('\n', start)) : whole;
-}
+export const materialOf = ({ resources }: Platform, { file_ids }: KnowledgeBase) =>
+  file_ids
+    .map((id) => resources.get(id)?.data.content?.trim() ?? '')
+    .filter(Boolean)
+    .join('\n\n');
 
 async function written(
   platform: Platform,

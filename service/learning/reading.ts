@@ -39,22 +39,27 @@ const LABELS = Object.fromEntries(FIELDS.map((field) => [field, startOf(field)])
   RegExp
 >;
 /** Where something else begins within a line. A lone "answer:" may belong to the sentence. */
+const NEXT = '(?:正确答案|参考答案|标准答案|正解|订正|correct answer|错因|解析)\\s*[:：]';
 const INLINE = new RegExp(
-  `(?=【\\s*(?:${Object.values(WORDS).join('|')})\\s*】)|(?<![\\s，,；;])[\\s，,；;]+(?=(?:${STUDENT}|正确答案|参考答案|标准答案|正解|订正|correct answer|错因|解析)\\s*[:：])`,
+  `(?=【\\s*(?:${Object.values(WORDS).join('|')})\\s*】)|(?<![\\s，,；;])[\\s，,；;]+(?=${STUDENT}\\s*[:：]|${NEXT})|(?=${NEXT})(?<=^\\s*(?:${STUDENT})\\s*[:：].+)`,
   'i',
 );
 const BULLET = new RegExp(
   `^[ \\t]*[-*•][ \\t]+(?=${Object.values(WORDS).map(label).join('|')})`,
   'gim',
 );
-const OPTION = /^\s*([A-H])\s*[.．、)）:：]\s*(.+)$/;
+const OPTION = /^\s*[(（]?([A-H])\s*[.．、)）:：]\s*(.+)$/;
 const CORRECTED = /^(.*?)(?:改为|应为|应该是|should be|correct(?:ed)?)\s*[:：]\s*(.+)$/i;
 /** What a teacher put behind an answer. In "√2" and "2×10³" the signs belong to it, and alone they are it. */
 const MARK = /(?<=\S)\s*(?:[✓✔✗✘].*|[√×])$/u;
+const RIGHT = /^[✓✔√]/;
 
 /** What may stand below an answer and is no part of it. */
 const REMARK =
   /^\s*(?:【?(?:\S{0,6}老师|评语|批注|得分|知识点|考点|难度|teacher|comment|score)\s*[:：】]|[一二三四五六七八九十]{1,3}、)/i;
+/** "二、填空题（每空 2 分）", above the questions that follow. */
+const SECTION =
+  /^[ \t]*[一二三四五六七八九十]{1,3}、[ \t]*\n?[^\s，。]{0,6}题[：:]?(?:[ \t]*[（(].*)?$/gm;
 const WORKING = /[=＝≈]|^\s*[∴∵]/;
 
 /** An answer within a sentence: quoted, a formula, a letter, or the words up to the next stop. */
@@ -65,17 +70,28 @@ const OWN = new RegExp(
 const WORKED_OUT = new RegExp(`(?:算出来是|得到的是|结果是|所以[^，。]{0,8}是)\\s*${ANSWER}`);
 const TOLD = new RegExp(`(?:应该是|正确的是|正确答案是|答案是|应当是|应选)\\s*${ANSWER}`);
 
-/** Papers save lines: options stand side by side, "A. 3  B. 4", and answers behind their question. */
+/** A letter before an option. Only behind a blank may it have the comma of a list: "A、B、C 三点". */
+const LETTER = /(?:(?<=^|\s)[(（]?([A-H])\s*、|[(（]?([A-H])\s*[.．)）])\s*(?=\S)/g;
+
+/**
+ * Papers save lines: options stand side by side, "A. 3  B. 4", and answers behind their question. Who reads them in
+ * a photo may lose the blanks, "A.3.5NB.3.9N".
+ */
 function apart(line: string): string[] {
   const parts = line.split(INLINE).flatMap((part) => {
     const starts: number[] = [];
     let next = 0;
-    for (const { index, 1: letter } of part.matchAll(/(?<=^|\s)([A-H])\s*[.．、)）]\s*(?=\S)/g)) {
+    let end = 0;
+    for (const { 0: label, 1: one, 2: other, index } of part.matchAll(LETTER)) {
+      const letter = one ?? other;
       const code = letter.charCodeAt(0);
-      const isFirst = letter === 'A' || !part.slice(0, index).trim();
-      if (starts.length ? code !== next : !isFirst) continue;
+      const before = part.slice(end, index).trim();
+      const isFirst =
+        letter === 'A' ? /(?:^|[\s)）。？?:：_＿])$/.test(part.slice(0, index)) : !before;
+      if (starts.length ? code !== next || !before : !isFirst) continue;
       starts.push(index);
       next = code + 1;
+      end = index + label.length;
     }
     if (starts.length < 2) return [part];
     return [0, ...starts].map((start, at) => part.slice(start, starts[at]));
@@ -130,13 +146,36 @@ function withoutTables(lines: string[]) {
 
 /** Mistakes in a corrected paper, in notes, or in one question that was pasted with its answers. */
 export function mistakesInText(written: string): ReadMistake[] {
+  const { text, blocks } = questionsIn(written);
+  const labelled = blocks.map(readLabelled).flatMap(labelledMistake);
+  return labelled.length ? labelled : text.split(/\n\s*\n/).flatMap((part) => readProse(part));
+}
+
+/**
+ * Questions whose right answer isn't written there, for their student to fill in: those that are marked as wrong,
+ * else all but those marked as right.
+ */
+export function unansweredInText(written: string): ReadMistake[] {
+  const { blocks, isPaper } = questionsIn(written);
+  const read = blocks
+    .map(readLabelled)
+    .filter(({ question, student, correct, mark }) =>
+      Boolean(question && (isPaper || student) && !correct && !RIGHT.test(mark)),
+    );
+  const wrong = read.filter(({ mark }) => mark);
+  return (wrong.length ? wrong : read).map(({ question, options, student, more }) =>
+    asRead(question, options, student, '', 0.5, more),
+  );
+}
+
+function questionsIn(written: string) {
   const plainLines = written
     .replaceAll('\r\n', '\n')
     .replace(/(?<![\w)*])\*\*([^*\n]+)\*\*/g, '$1')
     .replace(BULLET, '')
+    .replace(SECTION, '')
     .split('\n');
   const lines = withoutTables(plainLines).flatMap(apart);
-  const text = lines.join('\n');
   const startsOf = (sign: RegExp) => lines.flatMap((line, at) => (sign.test(line) ? [at] : []));
   const blocksAt = (starts: number[]) =>
     starts.map((start, at) => lines.slice(start, starts[at + 1]));
@@ -147,8 +186,7 @@ export function mistakesInText(written: string): ReadMistake[] {
     : parts.length
       ? blocksAt(parts).map((part) => [...shared, ...part])
       : [lines];
-  const labelled = blocks.flatMap(readLabelled);
-  return labelled.length ? labelled : text.split(/\n\s*\n/).flatMap((part) => readProse(part));
+  return { text: lines.join('\n'), blocks, isPaper: questions.length + parts.length > 0 };
 }
 
 /** What a student asked about an answer of theirs, as far as the reply names the right one. */
@@ -157,11 +195,12 @@ export function mistakesInTalk(asked: string, reply: string): ReadMistake[] {
   return labelled.length ? labelled : readProse(asked, reply);
 }
 
-function readLabelled(lines: string[]): ReadMistake[] {
+function readLabelled(lines: string[]) {
   const found: Record<Field, string[]> = { student: [], correct: [], reason: [], analysis: [] };
   const question: string[] = [];
   const options: { label: string; text: string }[] = [];
   let field: Field | undefined;
+  let mark = '';
   for (const line of lines) {
     if (!line.trim()) {
       if (field) field = undefined;
@@ -170,6 +209,7 @@ function readLabelled(lines: string[]): ReadMistake[] {
     const labelled = FIELDS.find((name) => LABELS[name].test(line));
     if (labelled) {
       field = labelled;
+      if (field === 'student') mark = MARK.exec(line)?.[0].trim() ?? '';
       found[field].push(line.replace(LABELS[labelled], '').trim().replace(MARK, ''));
       continue;
     }
@@ -189,11 +229,24 @@ function readLabelled(lines: string[]): ReadMistake[] {
     }
   }
   const all = (name: Field) => found[name].join('\n').trim();
-  return mistakeOf(question.join('\n'), options, all('student'), all('correct'), 0.95, {
-    mistake_reason: all('reason'),
-    analysis: all('analysis'),
-  });
+  return {
+    question: question.join('\n').trim(),
+    options,
+    student: all('student'),
+    correct: all('correct'),
+    /** What a teacher put behind the answer. */
+    mark,
+    more: { mistake_reason: all('reason'), analysis: all('analysis') },
+  };
 }
+
+const labelledMistake = ({
+  question,
+  options,
+  student,
+  correct,
+  more,
+}: ReturnType<typeof readLabelled>) => mistakeOf(question, options, student, correct, 0.95, more);
 
 /** “一粒玉米是种子还是果实？我抢着说“种子”，正确的是“果实”。” */
 function readProse(text: string, reply = ''): ReadMistake[] {
@@ -250,6 +303,17 @@ function mistakeOf(
   more: Pick<ReadMistake, 'mistake_reason' | 'analysis'>,
 ): ReadMistake[] {
   if (!question.trim() || !student || !correct || plain(student) === plain(correct)) return [];
+  return [asRead(question, options, student, correct, confidence, more)];
+}
+
+function asRead(
+  question: string,
+  options: { label: string; text: string }[],
+  student: string,
+  correct: string,
+  confidence: number,
+  more: Pick<ReadMistake, 'mistake_reason' | 'analysis'>,
+): ReadMistake {
   const isTruth = [student, correct].every((answer) =>
     /^(?:[√×对错]|正确|错误|true|false)$/i.test(answer),
   );
@@ -261,18 +325,16 @@ function mistakeOf(
         ? 'blank'
         : 'short';
   const filled = Object.fromEntries(Object.entries(more).filter(([, text]) => text));
-  return [
-    {
-      question: question.trim(),
-      ...(options.length && { options }),
-      student_answer: student,
-      answer: correct,
-      correct_answer: correct,
-      ...filled,
-      type,
-      confidence,
-    },
-  ];
+  return {
+    question: question.trim(),
+    ...(options.length && { options }),
+    student_answer: student,
+    answer: correct,
+    correct_answer: correct,
+    ...filled,
+    type,
+    confidence,
+  };
 }
 
 /** The question and its answers as a notebook keeps them; the points are those that the person has met. */

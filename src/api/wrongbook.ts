@@ -75,6 +75,12 @@ export interface WrongbookExtraction {
   count?: number;
   duplicate_count?: number;
   duplicates?: unknown[];
+  /** More than were asked for: whoever asks again gets them. */
+  left_count?: number;
+  /** Questions without the right answer, which are no mistakes yet. */
+  unanswered?: UnknownRecord[];
+  /** How much of a very long text nobody has read, from 0 to 1. */
+  unread_share?: number;
   token_usage?: unknown;
 }
 export interface WrongbookExtractionJob {
@@ -261,7 +267,7 @@ export const parseWrongbookManualText = (
   wrongbookId: string,
   request: { model_id: string; text: string; strict_validation?: boolean },
 ) =>
-  corrections.post<{ item?: UnknownRecord; token_usage?: unknown }>(
+  corrections.post<{ item?: UnknownRecord; left_count?: number; token_usage?: unknown }>(
     path`/corrections/${wrongbookId}/extract/manual`,
     request,
   );

@@ -31,6 +31,7 @@ import { ArchivedChats, type ArchivedChat } from '#wrongbook/archivedChats.ts';
 import { MistakeDraft } from '#wrongbook/mistakes/mistakeDraft.svelte.ts';
 import {
   buildItemDataFromForm,
+  formLabels,
   type ItemForm,
   layFormOver,
   WRONGBOOK_ITEM_SCHEMA,
@@ -285,7 +286,7 @@ export class WrongbookDetail {
           ? await this.#correct(draft.item, draft.form)
           : await createWrongbookItem(this.id, {
               schema: WRONGBOOK_ITEM_SCHEMA,
-              data: buildItemDataFromForm(draft.form, undefined, formLabels()),
+              data: buildItemDataFromForm(draft.form, undefined, formLabels(get(i18n))),
               meta: { source: 'manual' },
             });
         draft.end();
@@ -314,7 +315,11 @@ export class WrongbookDetail {
     const current = stored.find((item) => item.id === id) ?? opened;
     const saved = await updateWrongbookItem(id, {
       schema: WRONGBOOK_ITEM_SCHEMA,
-      data: buildItemDataFromForm(layFormOver(form, opened, current), current, formLabels()),
+      data: buildItemDataFromForm(
+        layFormOver(form, opened, current),
+        current,
+        formLabels(get(i18n)),
+      ),
       meta: { ...current.meta, edited_manually: true },
     });
     this.#stored = stored.map((item) => (item.id === id ? saved : item));
@@ -385,11 +390,6 @@ export class WrongbookDetail {
     this.#isOpen = false;
     for (const stop of this.#stopFollowing) stop();
   }
-}
-
-function formLabels() {
-  const { t } = get(i18n);
-  return { notRecorded: t('Not explicitly recorded'), manualEntry: t('Manual entry') };
 }
 
 /** All mistakes, page by page. One that is filed meanwhile moves the rest: some come twice then. */

@@ -12,7 +12,8 @@ import { asRecord } from '#base/records.ts';
 import { textKey } from '#base/textKey.ts';
 import { toast } from '#components/common/toast.ts';
 import { i18n } from '#locales/i18n.ts';
-import { skippedText } from '#wrongbook/record/duplicates.ts';
+import { UnansweredQuestion } from '#wrongbook/import/unanswered.svelte.ts';
+import { restText, skippedText } from '#wrongbook/record/duplicates.ts';
 import type { WrongbookDetail } from '#wrongbook/wrongbookDetail.svelte.ts';
 
 export const fileName = ({ id, filename, name }: ResourceRecord) => String(filename || name || id);
@@ -28,6 +29,8 @@ export class MaterialFiles {
   selected = $state('');
   /** Nothing once it was taken away, maybe in another window. */
   readonly file = $derived.by(() => this.detail.files.find(({ id }) => id === this.selected));
+  /** What was read of the last file without right answers. */
+  unanswered = $state.raw<UnansweredQuestion[]>([]);
   readonly #onExtracted: () => void;
 
   constructor(detail: WrongbookDetail, onExtracted: () => void) {
@@ -57,17 +60,22 @@ export class MaterialFiles {
     return actions.run(
       'ingest',
       async () => {
-        const { count, items, duplicate_count } = isPicture(file)
+        this.unanswered = [];
+        const found = isPicture(file)
           ? await extractWrongbookFromImage(id, file.id, { modelId: selectedModel })
           : await ingestWrongbookFromFile(id, file.id, {
               model_id: selectedModel,
               strict_validation: true,
             });
         await this.detail.load();
-        this.#onExtracted();
+        const { count, items, duplicate_count, unanswered = [] } = found;
+        this.unanswered = unanswered.map((data) => new UnansweredQuestion(id, data));
         const made = { count: count ?? items?.length ?? 1 };
+        // Whoever has to fill in answers does so here.
+        if (made.count || !unanswered.length) this.#onExtracted();
         const skipped = skippedText(duplicate_count, get(i18n));
-        return get(i18n).t('Generated {{count}} mistakes', made) + skipped;
+        const rest = restText(found, get(i18n));
+        return get(i18n).t('Generated {{count}} mistakes', made) + skipped + rest;
       },
       textKey('Failed to generate mistakes. Check whether the file has finished processing.'),
     );

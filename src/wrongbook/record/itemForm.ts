@@ -13,7 +13,7 @@ import {
   getItemOptions,
   parseChoiceOptions,
 } from '#wrongbook/record/options.ts';
-import { stringifyValue } from '#wrongbook/record/values.ts';
+import { type Language, stringifyValue } from '#wrongbook/record/values.ts';
 
 type Shown = Pick<WrongbookItem, 'data' | 'meta'>;
 
@@ -81,7 +81,7 @@ export function buildItemFormFromParsed(parsed: unknown): ItemForm | undefined {
 export function buildItemDataFromForm(
   form: ItemForm,
   known: Shown | undefined,
-  labels: { notRecorded: string; manualEntry: string },
+  labels: ReturnType<typeof formLabels>,
 ): UnknownRecord {
   const before = known && buildItemEditForm(known);
   const stored = asRecord(known?.data);
@@ -105,6 +105,12 @@ export function buildItemDataFromForm(
   }
   return data;
 }
+
+/** What stands in place of an answer and of tags that nobody has written. */
+export const formLabels = ({ t }: Pick<Language, 't'>) => ({
+  notRecorded: t('Not explicitly recorded'),
+  manualEntry: t('Manual entry'),
+});
 
 /** What a mistake holds that somebody has written. */
 export const WRONGBOOK_ITEM_SCHEMA = {
