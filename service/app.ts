@@ -40,6 +40,7 @@ import { speech } from './areas/speech.ts';
 import { study } from './areas/study.ts';
 import { system } from './areas/system.ts';
 import { utilities } from './areas/utilities.ts';
+import { cleanUp } from './base/cleaning.ts';
 import { Codes } from './base/codes.ts';
 import { Contents } from './base/contents.ts';
 import { isFullDisk, takeFolder } from './base/folder.ts';
@@ -69,6 +70,7 @@ import { seed } from './seeds/seed.ts';
 import { Settings } from './settings.ts';
 
 const MINUTE = 60_000;
+const DAY = 1440 * MINUTE;
 
 /** The whole service, not listening yet. Without a data folder it lives in memory. */
 export async function createService(given: Partial<Options> = {}) {
@@ -113,9 +115,13 @@ export async function createService(given: Partial<Options> = {}) {
   dateArchives(platform);
   cleanSharedChats(platform);
   renewKeys(platform);
-  const papers = setInterval(() => {
+  let cleaned = 0;
+  const clock = setInterval(() => {
     try {
       handInLatePapers(platform);
+      if (Date.now() - cleaned < DAY) return;
+      cleaned = Date.now();
+      cleanUp(platform).catch((error) => store.database.isOpen && console.error(error));
     } catch (error) {
       console.error(error);
     }
@@ -132,7 +138,7 @@ export async function createService(given: Partial<Options> = {}) {
       return `http://localhost:${(server.address() as AddressInfo).port}`;
     },
     async close() {
-      clearInterval(papers);
+      clearInterval(clock);
       platform.answers.stopAll();
       // Browsers keep theirs for a minute, and the server waits for all of them.
       const closing = platform.realtime.close();

@@ -795,8 +795,8 @@ export function openCollections(store: Store) {
       whose: [],
       indexes: [['id', ...PERSON_FACTS], ['email'], ['phone'], ['role']],
     }),
-    sessions: store.collection<Session>('sessions', OWNED),
-    receipts: store.collection<Receipt>('receipts', OWNED),
+    sessions: store.collection<Session>('sessions', { ...OWNED, indexes: [['expires_at', 'id']] }),
+    receipts: store.collection<Receipt>('receipts', { ...OWNED, indexes: [['created_at', 'id']] }),
     chats: store.collection<Chat>('chats', {
       whose: ['owner'],
       letsGoOf: { folder_id: 'folders', share_id: 'sharedChats', 'meta.project_id': 'projects' },
@@ -817,7 +817,10 @@ export function openCollections(store: Store) {
         'meta.wrongbook_id': 'notebooks',
         'meta.project_id': 'projects',
       },
-      indexes: [['id', ...FILE_FACTS]],
+      indexes: [
+        ['id', ...FILE_FACTS],
+        ['created_at', 'id'],
+      ],
       hasContents: true,
     }),
     knowledgeBases: store.collection<KnowledgeBase>('knowledgeBases', {

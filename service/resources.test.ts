@@ -1,6 +1,8 @@
+import { randomUUID } from 'node:crypto';
 import { crc32, deflateRawSync } from 'node:zlib';
 import { utils, write } from '@e965/xlsx';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { now } from './base/http.ts';
 import { API, startService } from './testService.ts';
 
 // Built before anybody is connected: it takes seconds on a busy machine.
@@ -176,6 +178,34 @@ test('a small document that unpacks to more than the machine has ends nothing bu
   const reading = process(id);
   expect((await student.send('GET', '/identity/me')).status).toBe(200);
   expect((await reading).at(-2)).toContain('无法读取这个文件');
+});
+
+test('a file goes when it is a day old and nothing names it any more', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { platform } = await startService();
+  const { chatContents, contents, people, resources } = platform;
+  const add = (created_at: number) => {
+    const id = randomUUID();
+    const meta = { name: 'photo.png', size: 5, content_type: 'image/png' };
+    const data = { status: 'completed' as const };
+    contents.put(id, Buffer.from('Photo'));
+    resources.put({ id, owner: '', filename: '', meta, data, created_at, updated_at: 0 });
+    return { id, address: `/tarnis/platform/v2/resources/${id}/content` };
+  };
+  const [left, sent, quoted, written] = [add(0), add(0), add(0), add(0)];
+  const fresh = add(now());
+  chatContents.put({ id: 'chat', chat: { content: `![](${sent.address})` } });
+  people.change('student', { avatar: `/preview?of=${encodeURIComponent(quoted.address)}` });
+  contents.put('document:chat', Buffer.from(`\0\xff${written.address}`, 'latin1'));
+  const kept = () => [left, sent, quoted, written, fresh].filter(({ id }) => contents.get(id));
+
+  vi.advanceTimersByTime(60_000);
+  await expect.poll(kept).toEqual([sent, quoted, written, fresh]);
+  chatContents.delete('chat');
+  vi.advanceTimersByTime(25 * 3_600_000);
+  await expect.poll(kept).toEqual([quoted, written]);
+  expect(resources.get(sent.id)).toBeUndefined();
 });
 
 /** A zip archive, as far as readers of documents look. */

@@ -1,7 +1,7 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { Store } from './base/store.ts';
 
 /** As on a full disk, each change goes well until it is to be stored. Answers what makes room again. */
@@ -84,10 +84,23 @@ test('a long change without room even to go back does so as soon as there is som
   await expect.poll(() => notes.get('one')).toMatchObject({ text: 'as it was' });
 });
 
+const folder = mkdtempSync(join(tmpdir(), 'tarnis-'));
+afterAll(() => rmSync(folder, { recursive: true }));
+
+test('a file that is mostly empty gives its room back at the next start', () => {
+  const file = join(folder, 'empty.db');
+  const open = () => new Store(file).database;
+  const database = open();
+  database.exec("INSERT INTO contents VALUES ('film', zeroblob(1e6)); DELETE FROM contents");
+  database.close();
+  const before = statSync(file).size;
+  open().close();
+  expect(statSync(file).size).toBeLessThan(before - 9e5);
+});
+
 test('what people save after the disk was full for a moment is there at the next start', () => {
-  const folder = mkdtempSync(join(tmpdir(), 'tarnis-'));
   const open = () => {
-    const store = new Store(join(folder, 'tarnis.db'));
+    const store = new Store(join(folder, 'full.db'));
     const notes = store.collection<{ id: string; owner: string }>('notes', {
       whose: [],
       search: { within: 'owner', text: ({ id }) => id },
@@ -106,5 +119,4 @@ test('what people save after the disk was full for a moment is there at the next
   const next = open();
   expect(next.notes.all().map(({ id }) => id)).toEqual(['before', 'after']);
   next.store.database.close();
-  rmSync(folder, { recursive: true });
 });

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { isRecord, type Json, now, recordOf, textOf } from '../base/http.ts';
+import { ID } from '../base/cleaning.ts';
 import type { Platform } from '../platform.ts';
 import type { Chat, SharedChat } from '../records.ts';
 import { documentContentId } from './liveDocuments.ts';
@@ -165,8 +166,6 @@ export function cleanSharedChats({ sharedChats, store }: Platform) {
       sharedChats.put(JSON.parse(JSON.stringify(shared, withoutOthers)));
   });
 }
-
-const ID = /[\da-f]{8}-(?:[\da-f]{4}-){3}[\da-f]{12}/g;
 
 const withoutSources = (name: string, value: unknown) =>
   ['sources', 'citations', 'file_ids'].includes(name) ? undefined : value;

@@ -5,8 +5,7 @@ import { isFullDisk } from './folder.ts';
 import { now, parseJson, recordOf, textOf, type Visit } from './http.ts';
 import { fingerprint } from './passwords.ts';
 
-const HOUR = 3600;
-const DAY = 24 * HOUR;
+const DAY = 86_400;
 
 /**
  * What creates something may carry a name. Whoever sends it again because the answer got lost is answered with
@@ -14,20 +13,10 @@ const DAY = 24 * HOUR;
  */
 export function receipts({ receipts, store, vault }: Platform): MiddlewareHandler<Visit> {
   const running = new Map<string, Promise<void>>();
-  let cleaned = 0;
 
   /** Whoever has deleted what they made may make the same again. */
   const answerOf = ({ answer, created_at, made }: Receipt) =>
     created_at >= now() - DAY && (!made || store.holds(made)) && vault.open(answer);
-
-  function keep(receipt: Receipt) {
-    if (cleaned < now() - HOUR) {
-      const old = receipts.all({}, { where: ({ created_at }) => created_at < now() - DAY });
-      receipts.delete(old.map(({ id }) => id));
-      cleaned = now();
-    }
-    receipts.put(receipt);
-  }
 
   return async (c, next) => {
     const name = c.req.method === 'POST' && c.req.header('idempotency-key');
@@ -47,7 +36,7 @@ export function receipts({ receipts, store, vault }: Platform): MiddlewareHandle
       if (!c.res.ok) return;
       const text = await c.res.clone().text();
       const made = textOf(recordOf(parseJson(text)).id);
-      keep({
+      receipts.put({
         id,
         owner,
         answer: vault.seal(text),

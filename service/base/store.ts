@@ -49,6 +49,8 @@ export class Store {
   readonly #longChanges = new Turns({ atOnce: 1 });
   #isChanging = false;
   #remembers = false;
+  /** Hears the text of every record that is written. */
+  onWrite?: (text: string) => void;
 
   constructor(file = ':memory:') {
     this.database = new DatabaseSync(file);
@@ -65,7 +67,24 @@ export class Store {
       CREATE TABLE IF NOT EXISTS contents (id TEXT PRIMARY KEY, bytes BLOB NOT NULL);
       CREATE TABLE IF NOT EXISTS before (collection TEXT NOT NULL, id TEXT NOT NULL, data TEXT);
     `);
+    this.#giveRoomBack();
     this.#texts = new TextIndex(this.database, (change) => this.together(change));
+  }
+
+  /** What was deleted leaves empty pages for what comes. A file that has little else is written anew. */
+  #giveRoomBack() {
+    const isMostlyEmpty = this.database
+      .prepare(
+        'SELECT 1 FROM pragma_freelist_count, pragma_page_count WHERE freelist_count > page_count / 2',
+      )
+      .get();
+    if (!isMostlyEmpty) return;
+    try {
+      this.database.exec('VACUUM; PRAGMA wal_checkpoint(TRUNCATE)');
+    } catch (error) {
+      // It takes some room itself.
+      console.error(error);
+    }
   }
 
   collection<T extends Identified>(name: string, plan: Plan<T>) {
@@ -374,6 +393,17 @@ export class Collection<T extends Identified> {
       .get(...values, text);
   }
 
+  /** The ids of those whose field lies below a value, such as a time that has passed. An index of it and `id` answers. */
+  idsBelow(field: Field<T>, value: number): string[] {
+    return this.#database
+      .prepare(
+        `SELECT id FROM records INDEXED BY "${this.#indexName([field, 'id'])}"
+         WHERE collection = '${this.#name}' AND "${field}" < ?`,
+      )
+      .all(value)
+      .map(({ id }) => String(id));
+  }
+
   /** The records that hold this text, wherever it stands in them. */
   mentioning(text: string): T[] {
     const written = JSON.stringify(text).slice(1, -1);
@@ -405,6 +435,8 @@ export class Collection<T extends Identified> {
   }
 
   put(record: T): T {
+    const data = JSON.stringify(record);
+    this.#store.onWrite?.(data);
     this.#store.together(() => {
       this.#store.remember(this.#name, record.id);
       this.#store.write(
@@ -412,7 +444,7 @@ export class Collection<T extends Identified> {
          ON CONFLICT (collection, id) DO UPDATE SET data = excluded.data`,
         this.#name,
         record.id,
-        JSON.stringify(record),
+        data,
       );
       this.textChanged(record);
     });
@@ -455,7 +487,12 @@ export class Collection<T extends Identified> {
     this.#delete(this.#where(match));
   }
 
-  #delete({ condition, values }: Condition): number {
+  /** Deletes one that nothing names. To look for its id everywhere takes longest. */
+  drop(id: string) {
+    this.#delete(this.#among('id', [id]), false);
+  }
+
+  #delete({ condition, values }: Condition, isNamed = true): number {
     return this.#store.together(() => {
       const ids = this.#database
         .prepare(`SELECT id FROM records WHERE ${condition}`)
@@ -473,7 +510,7 @@ export class Collection<T extends Identified> {
       }
       this.#store.write(`DELETE FROM records WHERE ${condition}`, ...values);
       for (const record of heard) this.onChange?.(record);
-      this.#store.relink(this.#name, new Map(ids));
+      if (isNamed) this.#store.relink(this.#name, new Map(ids));
       return ids.length;
     });
   }

@@ -51,13 +51,24 @@ test.each([
   await expect.poll(() => document.activeElement?.id).toBe(heir);
 });
 
-test('a button that was at work has the focus again, unless the person has left it', async () => {
-  const button = find('open');
-  button.focus();
-  button.disabled = true;
+test.each([
+  ['a button that was at work', 'open', 'open'],
+  ['a field that rested with its form', 'text', 'form'],
+])('%s has the focus again', async (_what, id, restingId) => {
+  const element = find(id);
+  const form = make('fieldset', { id: 'form' });
+  element.replaceWith(form);
+  form.append(element);
+  const resting = find(restingId);
+  element.focus();
+  resting.disabled = true;
   await expect.poll(() => document.activeElement).toBe(document.body);
-  button.disabled = false;
-  await expect.poll(() => document.activeElement).toBe(button);
+  resting.disabled = false;
+  await expect.poll(() => document.activeElement).toBe(element);
+});
+
+test('whoever has left a button is not led back', async () => {
+  find('open').focus();
 
   await userEvent.click(document.querySelector('h1')!);
   find('row').remove();

@@ -93,12 +93,16 @@ let focused: FocusHome | undefined;
 /** What had the focus before a menu took it. */
 let opener: FocusHome | undefined;
 
+/** What will have the focus again: a field that rests, a button at work. */
+export const focusAtRest = () =>
+  focused?.element.matches(':disabled') ? focused.element : undefined;
+
 function followChanges(records: MutationRecord[]) {
   for (const home of homes) if (home.hasGone()) home.follow(records);
   const lost = focused;
   if (!lost || document.activeElement !== document.body) return;
-  // A button that was at work has done it.
-  if (records.some(({ type, target }) => type === 'attributes' && target === lost.element))
+  // A button that was at work has done it, and the fields around it are awake again.
+  if (records.some(({ type, target }) => type === 'attributes' && target.contains(lost.element)))
     return lost.element.focus({ preventScroll: true });
   const wasTaken = ({ removedNodes }: MutationRecord) =>
     [...removedNodes].some((removed) => removed.contains(lost.element));

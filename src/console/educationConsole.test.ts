@@ -111,6 +111,20 @@ test('what was asked about one student does not reach the next', async () => {
   expect(vi.mocked(education.freezeTarnisEducationAiChat).mock.calls[0][0]).toBe('first');
 });
 
+test('what is changed about a student counts, though another was still being saved', async () => {
+  const { people } = desk;
+  people.selectProfile({ user_id: 'first', student_no: '1' });
+  people.profileEditForm.student_no = '2';
+  const saving = people.saveProfileEdit();
+  people.selectProfile({ user_id: 'second', student_no: '1' });
+  await saving;
+  people.profileEditForm.student_no = '2';
+  await people.saveProfileEdit();
+  expect(education.upsertTarnisEducationProfile).toHaveBeenLastCalledWith(
+    expect.objectContaining({ user_id: 'second', student_no: '2' }),
+  );
+});
+
 test('another desk or school begins with the first page', async () => {
   desk.nextOpsPage();
   desk.onSelectDesk('safety');

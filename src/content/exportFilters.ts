@@ -41,20 +41,30 @@ const ELEMENTS =
 const CODE =
   /(?<code>(?<=^|\n)[^\S\n]*(?<fence>`{3,}|~{3,})[^]*?(?:\n[^\S\n]*\k<fence>|$)|(?<!`)(?<tick>`+)(?!`)[^\n]*?(?<!`)\k<tick>(?!`))/;
 
+/** Folded blocks of what a model thought and did. Any other says something to the reader. */
+const HIDDEN_DETAILS = [
+  detailsOfType(
+    'reasoning(?:_content)?|thinking|thought|tool_(?:calls?|results?|output)|code_interpreter|code_execution|trace',
+  ),
+  /<details\b[^>]*>\s*<summary>\s*(?:Thinking(?:…|\.\.\.)|Thought for[^<]*|思考(?!题)[^<]*|Tool Executed|Executing\.\.\.|Analyzed|Analyzing\.\.\.)\s*<\/summary>[^]*?<\/details>/,
+];
+
 /** Whole elements; one that never closes takes the rest of the text along. */
 const HIDDEN_BLOCKS = [
   ...ELEMENTS.map((name) => new RegExp(`<${name}(?:\\s[^>]*)?>[^]*?(?:</${name}\\s*>|$)`)),
   /<\|begin_of_thought\|>[^]*?(?:<\|end_of_thought\|>|$)/,
   /◁think▷[^]*?(?:◁\/think▷|$)/,
-  detailsOfType('reasoning|tool_(?:calls?|results?|output)|code_interpreter|code_execution|trace'),
-  /<details\b[^>]*>\s*<summary>\s*(?:Thinking(?:…|\.\.\.)|Thought for[^<]*|Tool Executed|Executing\.\.\.|Analyzed|Analyzing\.\.\.)\s*<\/summary>[^]*?<\/details>/,
+  ...HIDDEN_DETAILS,
 ];
-const CODE_OR_HIDDEN = new RegExp(
-  [CODE, ...HIDDEN_BLOCKS].map(({ source }) => source).join('|'),
-  'gi',
-);
 
-const strip = (text: string) => text.replace(CODE_OR_HIDDEN, (...match) => match.at(-1).code ?? '');
+function without(blocks: RegExp[]) {
+  const pattern = new RegExp([CODE, ...blocks].map(({ source }) => source).join('|'), 'gi');
+  return (text: string) => text.replace(pattern, (...match) => match.at(-1).code ?? '');
+}
+const strip = without(HIDDEN_BLOCKS);
+
+/** The text as it was written, without what the model thought and looked up. */
+export const stripHiddenDetails = without(HIDDEN_DETAILS);
 
 export function stripHiddenExportBlocks(text: string): string {
   const open = strip(text);

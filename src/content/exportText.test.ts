@@ -10,8 +10,9 @@ test.each<[string, unknown, string]>([
   ['code keeps its signs', `Run:\n\n\`\`\`python\n${code}\n\`\`\``, `Run:\n\n${code}`],
   ['thoughts stay at home', '<think>Hm</think>Yes<think>and', 'Yes'],
   [
-    'folded text stays, tool calls go',
-    '<details type="tool_calls" result="1">x</details><details><summary>More</summary>Text</details>',
+    'folded text stays, thoughts and tool calls go',
+    '<details type="tool_calls" result="1">x</details><details type="thinking">Hm</details>' +
+      '<details><summary>思考过程</summary>Hm</details><details><summary>More</summary>Text</details>',
     'More\nText',
   ],
   [

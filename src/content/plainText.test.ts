@@ -71,6 +71,8 @@ test.each([
   [String.raw`\sqrt[3]{x} \to \infty`, 'root[3](x) → ∞'],
   [String.raw`$$\left(\alpha\right) \leftarrow \foo$$`, '(α) ← foo'],
   [String.raw`\ce{H2O}`, 'H2O'],
+  [String.raw`\triangle\text{ABC}: AB\perp\overline{CD}`, '△ABC: AB⊥CD'],
+  [String.raw`12\pi\mathrm{cm}, \sin\mathrm{A}`, '12πcm, sin A'],
   [String.raw`\sin A=\frac{\text{对边}}{\text{斜边}}`, 'sin A=(对边)/(斜边)'],
   [String.raw`\boxed{\frac{-b+\sqrt{b^{2}-4ac}}{2a}}`, '(-b+√(b^{2}-4ac))/(2a)'],
   [String.raw`6O_2 \xrightarrow{h\nu} \mathrm{C_6H_{12}O_6}`, '6O_2 → C_6H_{12}O_6'],

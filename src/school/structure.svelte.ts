@@ -118,10 +118,11 @@ export class SchoolStructure {
     if (chosen?.campus_id && chosen.campus_id !== this.class.campusId) this.class.departmentId = '';
   }
 
-  /** A change, and then the schools as they are now. */
-  #change = (change: (schoolId: string) => Promise<unknown>) =>
+  /** A change, and then the schools as they are now. One at a time. */
+  #change = async (name: string, change: (schoolId: string) => Promise<unknown>) =>
+    !this.actions.busy &&
     this.actions.run(
-      'change',
+      name,
       async () => {
         await change(this.#workspace.schoolId);
         await this.#workspace.load();
@@ -137,7 +138,7 @@ export class SchoolStructure {
   async create(level: Level) {
     const name = this[level].name.trim();
     if (level !== 'school' && !this.#hasSchool()) return;
-    if (name) await this.#change((schoolId) => this.#create[level](schoolId, name));
+    if (name) await this.#change(`add ${level}`, (schoolId) => this.#create[level](schoolId, name));
   }
 
   readonly #create: Record<Level, (schoolId: string, name: string) => Promise<void>> = {
@@ -201,7 +202,7 @@ export class SchoolStructure {
       this.actions.error = NAME_NEEDED[level];
       return;
     }
-    if (await this.#change((schoolId) => this.#save[level](schoolId, id))) this.cancel();
+    if (await this.#change('save', (schoolId) => this.#save[level](schoolId, id))) this.cancel();
   }
 
   /** Only what was changed: a colleague may have put right the rest since the schools were read. */
@@ -228,7 +229,7 @@ export class SchoolStructure {
 
   askToDelete(level: Level, { id, name }: { id: string; name: string }) {
     if (level !== 'school' && !this.#hasSchool()) return;
-    const remove = () => this.#change((schoolId) => this.#remove(level, schoolId, id));
+    const remove = () => this.#change('remove', (schoolId) => this.#remove(level, schoolId, id));
     this.#workspace.question = { message: QUESTIONS[level], name, remove };
   }
 

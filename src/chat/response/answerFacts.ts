@@ -1,6 +1,6 @@
-import { stripDetailsBlocks } from '#chat/record/textPreparation.ts';
 import { getMarkdownAnswerMap } from '#content/answerMap.ts';
 import { replacePromptTokens } from '#content/answerText.ts';
+import { stripHiddenDetails } from '#content/exportFilters.ts';
 
 const LONG_TEXT = 700;
 const MANY_LINES = 8;
@@ -8,7 +8,7 @@ const MANY_LINES = 8;
 const LONGEST_MAPPED = 45_000;
 
 /** What the answer says, without what the model thought and looked up. */
-export const spokenText = (content: string) => stripDetailsBlocks(content).trim();
+export const spokenText = (content: string) => stripHiddenDetails(content).trim();
 
 export const isLongText = (text: string) => text.length > LONG_TEXT;
 

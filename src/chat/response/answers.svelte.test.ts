@@ -142,26 +142,84 @@ const find = (screen: Awaited<ReturnType<typeof show>>, text: string) =>
     ? screen.getByRole('button', { name: text }).first()
     : screen.getByText(new RegExp(text)).first();
 
-test('the answer is copied without what the model thought', async () => {
-  const screen = await show({ content: `${thought}Because.` });
+test('the answer is copied with its folded solutions, without what the model thought', async () => {
+  const quiz = '1+1?\n\n<details>\n<summary>Solution</summary>\n\n2\n\n</details>';
+  const screen = await show({ content: thought + quiz });
   await screen.getByRole('button', { name: 'Copy' }).last().click();
 
-  expect(copyToClipboard).toHaveBeenCalledWith('Because.', null, false);
+  expect(copyToClipboard).toHaveBeenCalledWith(quiz, null, false);
   await expect.element(screen.getByText('Copied')).toBeInTheDocument();
 });
 
-test('a selection is copied as a document, but not out of an editor', async () => {
-  const table = '| a | b |\n|---|---|\n| 1 | 2 |';
-  const screen = await show({ content: `${table}\n\nSo $x^2$ is\n\n\`\`\`js\njs()\n\`\`\`` });
-  const copied = (element: Element, type = 'text/html') => {
-    getSelection()!.selectAllChildren(element);
-    const event = new ClipboardEvent('copy', { clipboardData: new DataTransfer(), bubbles: true });
-    element.dispatchEvent(event);
-    return event.clipboardData!.getData(type);
-  };
-  expect(copied(screen.getByRole('region').element())).toContain('border-collapse: collapse');
-  expect(copied(screen.getByText(/^So/).element(), 'text/plain')).toBe('So $x^2$ is');
+const written = `3072[1] 所，见[^1]，3×10<sup>8</sup> 米，$x^9$
 
-  await screen.getByText('js()').click();
-  expect(copied(screen.getByRole('textbox').element())).toBe('');
+\`\`\`py
+if a:
+    b()
+
+c()
+\`\`\`
+
+| 甲 | 乙 |
+|---|---|
+| 子 | $z$ |
+
+1. 先
+2. 后
+   - 细
+   - 节`;
+
+/** Selects from one word to another, as a pointer does, and copies. */
+function copyPassage(from: string, to: string) {
+  const answer = document.querySelector('#response-content-container')!;
+  const texts = document.createTreeWalker(answer, NodeFilter.SHOW_TEXT);
+  const find = (word: string) => {
+    while (texts.nextNode())
+      if (texts.currentNode.nodeValue!.includes(word)) return texts.currentNode as Text;
+    throw new Error(`${word} is not on the page`);
+  };
+  const start = find(from);
+  texts.currentNode = answer;
+  const end = find(to);
+  const last = end.data.indexOf(to) + to.length;
+  getSelection()!.setBaseAndExtent(start, start.data.indexOf(from), end, last);
+  const event = new ClipboardEvent('copy', { clipboardData: new DataTransfer(), bubbles: true });
+  start.parentElement!.dispatchEvent(event);
+  const html = event.clipboardData!.getData('text/html').replace(/<!--.*?-->/g, '');
+  return { text: event.clipboardData!.getData('text/plain'), html };
+}
+
+test.each([
+  ['all of a code block', 'if', 'c', 'if a:\n    b()\n\nc', /^<pre.*<\/pre>$/s],
+  ['lines of code that are set in', '    b', 'c', '    b()\n\nc', /^<pre/],
+  ['a table', '甲', 'z', '甲\t乙\n子\t$z$', /^<table.*border-collapse: collapse/],
+  ['one cell', '甲', '甲', '甲', /^甲$/],
+  ['a list', '先', '后', '先\n后', /^<ol[^>]*><li>先/],
+  ['a list within one', '细', '节', '细\n节', /^<ul[^>]*><li>细/],
+  [
+    'sources, notes and figures',
+    '3072',
+    '米',
+    '3072[1] 所，见[^1]，3×10⁸ 米',
+    /10<sup>.*8<\/sup> 米/,
+  ],
+  ['a part of a formula', 'x', '9', '$x^9$', /^\$x\^9\$$/],
+  ['the end of a code block and the beginning of a table', 'c', '甲', 'c()\n甲', /c\(\).*<th/s],
+])('a selection of %s is copied as it reads', async (_, from, to, text, html) => {
+  const source = {
+    source: { name: 'A' },
+    document: ['a'],
+    metadata: [{ source: 'A' }],
+    distances: [],
+  };
+  const screen = await show({ content: written, sources: [source] });
+  await expect.element(screen.getByRole('math').first()).toHaveTextContent('x9');
+  expect(copyPassage(from, to)).toEqual({ text, html: expect.stringMatching(html) });
+});
+
+test('what is selected in an editor is left to it', async () => {
+  const screen = await show({ content: '```js\nrun()\n```' });
+  await screen.getByText('run()').click();
+  await expect.element(screen.getByRole('textbox')).toHaveFocus();
+  expect(copyPassage('run', ')').html).toBe('');
 });

@@ -3,7 +3,6 @@ import { NETWORK_PROBLEM_MESSAGE, ownWordsOf, toErrorMessage } from '#api/errorT
 import { isSignedOut } from '#api/failure.ts';
 import { settings } from '#app/stores.ts';
 import { asRecord } from '#base/records.ts';
-import { stripDetailsBlocks } from '#chat/record/textPreparation.ts';
 import type { LiveChat } from '#chat/session/liveChat.svelte.ts';
 import { PendingText } from '#chat/session/pendingText.ts';
 import { reportCompletion } from '#chat/session/sending.ts';
@@ -11,6 +10,7 @@ import { hasCompleteReasoning } from '#chat/session/textRhythm.ts';
 import { wholeAnswerText } from '#chat/session/wholeAnswer.ts';
 import type { ChatMessage, CompletionChunk } from '#chat/types.ts';
 import { copyToClipboard } from '#components/common/clipboard.ts';
+import { stripHiddenDetails } from '#content/exportFilters.ts';
 import { i18n } from '#locales/i18n.ts';
 
 /** Brings what arrives, on whatever way, into the answers of one chat. */
@@ -98,7 +98,7 @@ export class AnswerDelivery {
 
     const { responseAutoCopy, responseAutoPlayback } = get(settings);
     if (responseAutoCopy && session.onScreen)
-      void copyToClipboard(stripDetailsBlocks(this.#textOf(answerId)).trim());
+      void copyToClipboard(stripHiddenDetails(this.#textOf(answerId)).trim());
     if (responseAutoPlayback) session.view.readAloud?.(answerId);
     session.follow();
 

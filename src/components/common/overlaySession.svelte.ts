@@ -1,7 +1,7 @@
 import { tick, untrack } from 'svelte';
 import type { Attachment } from 'svelte/attachments';
 import { on } from 'svelte/events';
-import { FocusHome } from '#app/focusHome.ts';
+import { focusAtRest, FocusHome } from '#app/focusHome.ts';
 import {
   isInteractiveUnderModals,
   lockBodyScroll,
@@ -120,7 +120,8 @@ export class OverlaySession {
   #rememberFocus() {
     // Reopened before the focus had gone back.
     if (this.#returnTo) return;
-    const focused = this.#options.returnFocus?.() ?? lastingFocus(document.activeElement);
+    const focused =
+      this.#options.returnFocus?.() ?? lastingFocus(document.activeElement) ?? focusAtRest();
     const around = sessionOf.get(focused?.closest('.modal') ?? document.body);
     // What was chosen in a sheet that goes with it leads back to where the sheet was opened.
     const home = around && !around.#isOpen ? around.#returnTo?.find() : focused;

@@ -147,7 +147,8 @@ export class PeopleActions {
    * emptied on the service, too.
    */
   saveProfileEdit = async () => {
-    const { user_id, ...fields } = this.profileEditForm;
+    const form = this.profileEditForm;
+    const { user_id, ...fields } = form;
     if (!user_id) return;
     const changes = Object.entries(changesIn(fields, this.#unedited));
     await this.#console.runConsoleAction(async () => {
@@ -156,7 +157,8 @@ export class PeopleActions {
         school_id: this.#console.selectedSchoolId,
         ...Object.fromEntries(changes.map(([name, value]) => [name, value.trim() || null])),
       });
-      this.#unedited = { user_id, ...fields };
+      // Another student may have been opened meanwhile.
+      if (form === this.profileEditForm) this.#unedited = { user_id, ...fields };
       if (this.profileActionForm.user_id.trim() === user_id)
         this.profileActionForm.school_class_id = fields.school_class_id;
     }, textKey('Education profile saved'));

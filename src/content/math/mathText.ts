@@ -51,13 +51,18 @@ function writeFractions(text: string) {
 }
 
 const INSIDE = String.raw`((?:[^{}]|\{[^{}]*\})*)`;
+/** A kind of blank: keeps a command apart from the words that come to stand behind it, \perp\overline{CD}. */
+const SEAM = '\u200a';
 /** Commands that only say how something looks: \boxed{42}, \mathrm{C_6H_{12}O_6}. */
 const LOOKS = new RegExp(
-  String.raw`\\(?:text(?:bf|it|rm)?|math(?:rm|bf|it|sf|bb|cal)|boldsymbol|operatorname|ce|pu|boxed|vec|hat|bar|overline|underline|overrightarrow)\s*\{${INSIDE}\}`,
+  String.raw`(?<=(\\[a-zA-Z]+)?)\\(?:text(?:bf|it|rm)?|math(?:rm|bf|it|sf|bb|cal)|boldsymbol|operatorname|ce|pu|boxed|vec|hat|bar|overline|underline|overrightarrow)\s*\{${INSIDE}\}`,
   'g',
 );
 const withoutLooks = (text: string): string =>
-  text.replace(LOOKS, (_, inside: string) => withoutLooks(inside));
+  text.replace(
+    LOOKS,
+    (_, before: string | undefined, inside: string) => (before ? SEAM : '') + withoutLooks(inside),
+  );
 
 /** An arrow of a reaction, with its conditions. */
 const ARROW = new RegExp(String.raw`\\x(right|left)arrow\s*(?:\[[^\]]*\])?\{${INSIDE}\}`, 'g');
@@ -81,7 +86,10 @@ export function normalizeMarkdownMathText(tex: string | null | undefined): strin
     .replace(/\\!/g, '')
     .replace(/\\[,;: ]/g, ' ')
     .replace(/\^\s*(?:\{\s*)?(\\(?:circ|prime))(?![a-zA-Z])(?:\s*\})?/g, '$1')
-    .replace(/\\([a-zA-Z]+)/g, (_, name: string) => SYMBOLS.get(name) ?? name)
+    .replace(
+      /\\([a-zA-Z]+)(\u200a?)/g,
+      (_, name: string, seam: string) => SYMBOLS.get(name) ?? name + seam,
+    )
     .replace(/\s+/g, ' ')
     .replace(/(?<=[△∠]) /g, '')
     .replace(/\( /g, '(')

@@ -25,6 +25,18 @@ async function settled(element: HTMLElement) {
   changes.disconnect();
 }
 
+/** What a click opens, besides what a model thought and looked up. */
+const FOLDED =
+  '.tn-citation-disclosure[aria-expanded=false], details:not([open], [data-type]) > summary';
+
+/** Paper doesn't unfold: sources, hints and solutions must be there, also those within others. */
+async function unfold(element: HTMLElement) {
+  for (let depth = 0; depth < 5; depth++) {
+    for (const folded of element.querySelectorAll<HTMLElement>(FOLDED)) folded.click();
+    await tick();
+  }
+}
+
 let earlier: Promise<unknown> = Promise.resolve();
 
 /** A chat as a PDF that looks like the page. One is drawn at a time. */
@@ -51,9 +63,7 @@ async function draw({ id, title, history }: { id: string; title: string; history
   katexForceRender.set(true);
   try {
     await tick();
-    // Paper doesn't unfold: what the numbers in the text stand for must be there.
-    for (const legend of target.querySelectorAll<HTMLElement>('.tn-citation-disclosure'))
-      legend.click();
+    await unfold(target);
     await settled(target);
     const isDark = document.documentElement.classList.contains('dark');
     return await pictureToPdf(target, {

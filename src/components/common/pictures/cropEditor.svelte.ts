@@ -11,6 +11,7 @@ import {
 import {
   cut,
   encoded,
+  onWhite,
   scaledToFit,
   turned,
   type Drawing,
@@ -62,7 +63,7 @@ export class CropEditor {
   readonly #rotation = $derived(this.#state.rotation);
   readonly shown = $derived(this.#working && turned(this.#working, this.#rotation));
   readonly thumbnailUrl = $derived(
-    this.#working && scaledToFit(this.#working, THUMBNAIL).toDataURL('image/jpeg', 0.6),
+    this.#working && onWhite(scaledToFit(this.#working, THUMBNAIL)).toDataURL('image/jpeg', 0.6),
   );
 
   /** Rejects when the picture can't be read, unless another one has taken its place. */

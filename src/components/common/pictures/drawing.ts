@@ -20,6 +20,14 @@ export function drawn(
   return canvas;
 }
 
+/** For JPEG, which knows no transparency: a drawing without a background would lie on black. */
+export const onWhite = (picture: Drawing) =>
+  drawn(picture.width, picture.height, (context) => {
+    context.fillStyle = '#fff';
+    context.fillRect(0, 0, picture.width, picture.height);
+    context.drawImage(picture, 0, 0);
+  });
+
 /** The picture itself when it fits already. */
 export function scaledToFit(picture: Drawing, longest: number): Drawing {
   const size = fittingSize(picture.width, picture.height, longest, longest);
@@ -60,7 +68,8 @@ export interface EncodedPicture {
 export async function encoded(picture: Drawing, fileName: string): Promise<EncodedPicture> {
   const type = /\.png$/i.test(fileName) ? 'image/png' : 'image/jpeg';
   const { width, height } = picture;
-  const blob = await new Promise<Blob | null>((resolve) => picture.toBlob(resolve, type, 0.92));
+  const canvas = type === 'image/png' ? picture : onWhite(picture);
+  const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type, 0.92));
   if (!blob) throw new Error(textKey('Failed to export image.'));
-  return { dataUrl: picture.toDataURL(type, 0.92), blob, width, height };
+  return { dataUrl: canvas.toDataURL(type, 0.92), blob, width, height };
 }

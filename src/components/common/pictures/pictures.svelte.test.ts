@@ -4,7 +4,7 @@ import { render } from 'vitest-browser-svelte';
 import { lookAt, makePhoto } from '#components/common/fixtures/photo.ts';
 import Preparation from '#components/common/fixtures/Preparation.svelte';
 import { CROP_FILTERS, filterPixels } from '#components/common/pictures/cropFilters.ts';
-import { drawn } from '#components/common/pictures/drawing.ts';
+import { drawn, encoded } from '#components/common/pictures/drawing.ts';
 
 const UPRIGHT = { width: 40, height: 60, top: 'red', bottom: 'blue' };
 
@@ -40,6 +40,19 @@ test('a picture that is none is named, and keeps no other back', async () => {
   await refusal;
   await screen.getByText('Done').click();
   expect(await lookAt(await next)).toEqual(UPRIGHT);
+});
+
+test.each([
+  ['drawing.webp', [255, 255, 255, 255]],
+  ['drawing.png', [0, 0, 0, 0]],
+])('what is see-through in %s never turns black', async (name, colour) => {
+  const { blob } = await encoded(
+    drawn(8, 8, () => {}),
+    name,
+  );
+  const picture = await createImageBitmap(blob);
+  const canvas = drawn(8, 8, (context) => context.drawImage(picture, 0, 0));
+  expect([...canvas.getContext('2d')!.getImageData(4, 4, 1, 1).data]).toEqual(colour);
 });
 
 test('a crop can be turned, squared, undone and moved by keyboard', async () => {
