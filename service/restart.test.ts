@@ -1,4 +1,5 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { spawnSync } from 'node:child_process';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
@@ -52,6 +53,18 @@ test('a full disk lets people read, and says so when they write; a folder has on
   };
   expect(fill).toThrow(/full/);
   await student.read('GET', '/notifications/summary');
+});
+
+test('a reset deletes everything, but nothing that a service is using', async () => {
+  const folder = join(data, 'reset');
+  const reset = () =>
+    spawnSync(process.execPath, ['tools/reset.ts'], {
+      env: { ...process.env, TARNIS_DATA: folder },
+    }).status;
+  const service = await startService({ data: join(folder, 'dev') });
+  expect([reset(), existsSync(join(folder, 'dev', 'tarnis.db'))]).toEqual([1, true]);
+  await service.close();
+  expect([reset(), existsSync(folder)]).toEqual([0, false]);
 });
 
 test('a transaction that nobody ends keeps nothing that people were told is saved', async () => {
