@@ -57,19 +57,6 @@ function readFence(text: string, start: number): { end: number; isClosed: boolea
  */
 export const fenceEnd = (text: string, start: number) => readFence(text, start)?.end ?? null;
 
-/** The end of the fenced block that holds the position, or null when it lies in none. */
-export function findFenceEnd(text: string, position: number): number | null {
-  let start = 0;
-  while (start < position) {
-    const end = fenceEnd(text, start);
-    if (end !== null && end > position) return end;
-    const next = end ?? text.indexOf('\n', start) + 1;
-    if (next <= start) return null;
-    start = next;
-  }
-  return null;
-}
-
 /** Where the fenced block begins that the text leaves open, or null. */
 export function findOpenFence(text: string): number | null {
   if (!text.includes('```') && !text.includes('~~~')) return null;

@@ -1,7 +1,8 @@
 import { readFileSync } from 'node:fs';
+import type { Token } from 'marked';
 import { describe, expect, test } from 'vitest';
 import { ChunkedText, type MarkdownChunk } from '#content/growing/chunkedText.ts';
-import { findChunkEnd, shouldChunkMarkdown, splitMarkdownChunks } from '#content/growing/chunks.ts';
+import { shouldChunkMarkdown } from '#content/growing/chunks.ts';
 import { getMarkdownTokens } from '#content/lexer.ts';
 
 const hardText = readFileSync(`${import.meta.dirname}/../fixtures/hard.txt`, 'utf8');
@@ -75,19 +76,30 @@ test.each([
   expect(shouldChunkMarkdown(text, done)).toBe(isCut);
 });
 
-const prose = 'Words and words.\n\n'.repeat(400);
-test.each([
-  ['code', '```js\n' + 'let a = "b";\n\n# no heading\n'.repeat(300) + '```\n'],
-  ['code between tildes', '~~~\n' + 'line\n\n'.repeat(900) + '~~~\n'],
-  ['a formula', '$$\n' + 'a &= b \\\\\n\n'.repeat(500) + '$$\n'],
-  ['a folded block', '<details>\n' + 'text\n\n'.repeat(900) + '</details>\n'],
-])('%s that crosses the end of a chunk stays whole', (_, construct) => {
-  const start = prose.slice(0, 18 * 160);
-  const end = findChunkEnd(start + construct + prose, 0, 3500);
-  expect(end).toBeGreaterThanOrEqual((start + construct).trimEnd().length);
-});
+/** As the lexer reads the whole text: its blocks, without the blank lines between them. */
+const blocksOf = (tokens: Token[]) =>
+  tokens.filter(({ type }) => type !== 'space').map(({ type, raw }) => [type, raw.trimEnd()]);
 
-test('ranges cover the text without gaps', () => {
-  const ranges = splitMarkdownChunks(longText);
-  expect(ranges.map(([start, end]) => longText.slice(start, end)).join('')).toBe(longText);
+const formula = String.raw`$\frac{x}{2}$`;
+const many = (part: string) =>
+  Array.from({ length: 120 }, (_, at) => part.replaceAll('N', `${at + 1}`));
+const prose = many('Words and words N.\n\n').join('');
+test.each([
+  ['a table', `| x | y |\n|---|---|\n${many(`| N | ${formula}，对吗 |\n`).join('')}`],
+  ['a paragraph', `${many(`第 N 个是 ${formula}，`).join('')}\n所以\n`],
+  ['a list in a list', many(`- 第 N 步 ${formula}\n    - 细节一\n    - 细节二\n`).join('')],
+  ['a numbered list', many(`N. 第 N 步\n\n     因为 ${formula}\n\n`).join('')],
+  ['a quote', many(`> 第 N 句 ${formula}\n>\n`).join('')],
+  ['a folded block', `<details>\n${many(`第 N 句 ${formula}\n\n`).join('')}</details>\n`],
+  ['code', `\`\`\`tex\n${many(`# ${formula}\n\n- N\n`).join('')}\`\`\`\n`],
+  ['code between tildes', `~~~\n${many(`${formula}\n\n`).join('')}~~~\n`],
+  ['a formula', `$$\n${many(String.raw`x_N &= \frac{x}{2} \\` + '\n\n').join('')}$$\n`],
+])('%s that crosses the end of a chunk stays whole', (_, construct) => {
+  const text = `${prose}${construct}\n# Then\n${prose}${construct}\n${prose}`;
+  const chunks = new ChunkedText().read(text);
+  expect(chunks.length).toBeGreaterThan(2);
+  expect(chunks.map(({ content }) => content).join('')).toBe(text);
+  expect(blocksOf(chunks.flatMap(({ tokens }) => tokens))).toEqual(
+    blocksOf(getMarkdownTokens(text)),
+  );
 });

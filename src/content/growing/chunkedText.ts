@@ -5,8 +5,9 @@ import {
   shouldChunkMarkdown,
   splitMarkdownChunks,
 } from '#content/growing/chunks.ts';
-import { GrowingTokens } from '#content/growing/growingTokens.ts';
+import { GrowingTokens, settledCount } from '#content/growing/growingTokens.ts';
 import { markdownLexer } from '#content/lexer.ts';
+import { findBlocks } from '#content/syntax/lexBlocks.ts';
 
 /** A piece of a long text as the page shows it. An unchanged piece is the same object as before. */
 export interface MarkdownChunk {
@@ -121,7 +122,9 @@ export class ChunkedText {
     if (last && rest.length - last.content.length < CHUNK_MIN_SPAN)
       return [...kept, ...(done ? [rest] : handOver(last, rest))];
     if (!shouldChunkMarkdown(rest, done)) return [...kept, rest];
-    return [...kept, ...splitMarkdownChunks(rest).map(([start, end]) => rest.slice(start, end))];
+    const blocks = findBlocks(rest, this.#lexer.defaults);
+    const settled = done ? blocks.length : settledCount(blocks, rest);
+    return [...kept, ...splitMarkdownChunks(rest, blocks, settled)];
   }
 
   /** All pieces but the last, as the text holds them now. One that changed ends where the next begins. */

@@ -1,6 +1,5 @@
-import { findFenceEnd } from '#content/codeFences.ts';
-import { findMarkdownDetailsEnd, hasDisclosure } from '#content/detailsBlocks.ts';
-import { findMarkdownMathEnd } from '#content/syntax/mathSpans.ts';
+import type { Token } from 'marked';
+import { hasDisclosure } from '#content/detailsBlocks.ts';
 
 /** Long texts are cut into chunks, so that none of them keeps the page busy for long. */
 
@@ -24,59 +23,30 @@ export function firstChunkSize(text: string): number {
 
 export const nextChunkSize = (text: string) => (countMathMarkers(text) >= 20 ? 5000 : 12000);
 
-/** The end of the fenced block, formula or details block that holds the position, else null. */
-function findConstructEnd(text: string, position: number): number | null {
-  const ends = [findMarkdownDetailsEnd, findFenceEnd, findMarkdownMathEnd];
-  for (const findEnd of ends) {
-    const end = findEnd(text, position);
-    if (end !== null && end > position) return end;
-  }
-  return null;
-}
-
-/** A line that begins a block of its own. */
-const BLOCK_START = /\n(?=\s*(?:#{1,6}\s|[-*+]\s|\d+\.\s|>\s|\$\$\s*(?:\n|$)))/g;
-
-function breaksBetween(text: string, floor: number, end: number): number[] {
-  const breaks = Array.from(
-    text.slice(floor, end).matchAll(BLOCK_START),
-    ({ index }) => floor + index + 1,
-  );
-  const blankLine = text.lastIndexOf('\n\n', end);
-  if (blankLine >= floor) breaks.push(blankLine + 2);
-  return breaks.sort((a, b) => b - a);
-}
-
-/** Where the chunk that begins at `start` ends: never inside something that belongs together. */
-export function findChunkEnd(text: string, start: number, size: number): number {
-  const end = start + size;
-  if (end >= text.length) return text.length;
-  // A chunk begins outside of everything, so what lies before it need not be read again.
-  const rest = text.slice(start);
-  const opening = findMarkdownDetailsEnd(rest, 1);
-  if (opening !== null) return start + opening;
-  const crossing = findConstructEnd(rest, size);
-  if (crossing !== null) return start + crossing;
-
-  const floor = Math.min(start + CHUNK_MIN_SPAN, end);
-  return (
-    breaksBetween(text, floor, end).find(
-      (candidate) => candidate > start && findConstructEnd(rest, candidate - start) === null,
-    ) ?? end
-  );
-}
-
-/** The text as ranges [start, end) without gaps. */
-export function splitMarkdownChunks(text: string): [number, number][] {
-  const ranges: [number, number][] = [];
+/**
+ * The text in chunks. One ends where a block ends and nowhere else, so a long block makes a long chunk.
+ * `settled`: how many of the blocks stay as they are when the text grows.
+ */
+export function splitMarkdownChunks(
+  text: string,
+  blocks: Token[],
+  settled = blocks.length,
+): string[] {
+  const chunks = [''];
   const next = nextChunkSize(text);
-  for (let start = 0, size = firstChunkSize(text); start < text.length; size = next) {
-    const end = findChunkEnd(text, start, size);
-    if (end <= start) break;
-    ranges.push([start, end]);
-    start = end;
+  let size = firstChunkSize(text);
+  let holdsDetails = false;
+  for (const [index, { raw, type }] of blocks.entries()) {
+    const chunk = chunks.at(-1)!;
+    const isFull = chunk.length >= CHUNK_MIN_SPAN && chunk.length + raw.length > size;
+    if ((isFull || holdsDetails) && index <= settled && type !== 'space') {
+      chunks.push(raw);
+      size = next;
+      holdsDetails = false;
+    } else chunks[chunks.length - 1] = chunk + raw;
+    holdsDetails ||= hasDisclosure(raw);
   }
-  return ranges;
+  return chunks;
 }
 
 interface ChunkSight {

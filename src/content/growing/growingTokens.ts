@@ -135,7 +135,7 @@ const CLOSED = ['space', 'heading', 'hr', 'code', 'details', 'blockKatex'];
 const MAYBE_ITEM = /^(?:[-+*]|\d{1,9}[.)]?)?$/;
 
 /** How many of the open blocks can no longer change, whatever follows. */
-function settledCount(open: Token[], tail: string): number {
+export function settledCount(open: Token[], tail: string): number {
   const limit = findOpenDisplayMath(tail);
   let settled = 0;
   let length = 0;

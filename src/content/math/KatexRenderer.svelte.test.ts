@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-svelte';
-import { MAX_ACTIVE_MATH_RENDERS } from '#content/growing/renderSchedule.ts';
 import Markdown from '#content/Markdown.svelte';
 
 const formulas = Array.from({ length: 70 }, (_, at) => `$x_{${at}}$`);
@@ -8,14 +7,15 @@ const formulas = Array.from({ length: 70 }, (_, at) => `$x_{${at}}$`);
 const eventually = (check: () => void) => vi.waitFor(check, { timeout: 10_000 });
 const drawn = () => document.querySelectorAll('[role=math] .katex').length;
 
-test('no more than 40 formulas are drawn on the screen, and all of them on paper', async () => {
-  await render(Markdown, { content: formulas.join(' ') });
-  await eventually(() => expect(drawn()).toBe(MAX_ACTIVE_MATH_RENDERS));
+test('all formulas in the window are drawn, however many, and on paper those below as well', async () => {
+  const content = `${formulas.join(' ')}\n\n${'far away\n\n'.repeat(80)}Here $x^2$`;
+  await render(Markdown, { content });
+  await eventually(() => expect(drawn()).toBe(formulas.length));
 
   window.dispatchEvent(new Event('beforeprint'));
-  await eventually(() => expect(drawn()).toBe(formulas.length));
+  await eventually(() => expect(drawn()).toBe(formulas.length + 1));
   window.dispatchEvent(new Event('afterprint'));
-  await eventually(() => expect(drawn()).toBeLessThanOrEqual(MAX_ACTIVE_MATH_RENDERS));
+  await eventually(() => expect(drawn()).toBe(formulas.length));
 });
 
 test('a formula that scrolls away leaves a gap of its size, and comes back', async () => {

@@ -10,3 +10,7 @@ export function lexBlocks(text: string, options: MarkedOptions, links?: Links): 
     return lexer.lex(source);
   });
 }
+
+/** The blocks without what stands in their lines, which is most of the work. */
+export const findBlocks = (text: string, options: MarkedOptions): Token[] =>
+  lexWithTableMath(text, (source) => new Lexer(options).blockTokens(source));
