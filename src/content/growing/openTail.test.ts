@@ -4,6 +4,8 @@ import { settleOpenTail } from '#content/growing/openTail.ts';
 test.each([
   ['a price shows with the next word', 'costs $5 for a', 'costs $5 for a'],
   ['a formula waits for its end', 'so $x^2 + ', 'so '],
+  ['one behind a letter as well', 'CO$_2', 'CO'],
+  ['a price there does not', 'US$50', 'US$50'],
   ['a line of bare TeX waits as well', 'so\nf(x) = \\frac{1}{2', 'so\nf(x) = '],
   ['a finished formula stays', 'so $x^2$ is', 'so $x^2$ is'],
   ['display math waits as a whole', 'so\n\n$$\na &= b\n\nc', 'so\n\n'],

@@ -4,8 +4,8 @@ import {
   DISPLAY_OPENING,
   findMarkdownMathEnd,
   holdsWords,
-  isBoundary,
   mathSpanAt,
+  mayFollow,
   scanMath,
 } from '#content/syntax/mathSpans.ts';
 
@@ -145,7 +145,9 @@ function readMath(line: string, at: number): Step | null {
   // A line of bare TeX counts as a whole.
   const mayBeBare = isCommand && /^\\[a-zA-Z]+[^\n]*$/.test(rest);
   if (mayBeBare && !holdsWords(line.slice(line.lastIndexOf('\n', at) + 1))) return HOLD;
-  if (!isCommand && (rest[0] !== '$' || (previous && !isBoundary(previous)))) return null;
+  if (!isCommand && rest[0] !== '$') return null;
+  // "US$" may be a price, "CO$" the beginning of a formula.
+  if (!isCommand && !mayFollow(previous, rest)) return rest.length > 2 ? null : HOLD;
   const span =
     mathSpanAt(rest, false, previous) ??
     (isLineStart(previous) ? mathSpanAt(rest, true, previous) : null);

@@ -4,9 +4,9 @@ import { decodeEntitiesOnce, escapeHtml, escapeHtmlAttribute } from '#content/ht
 import { lexBlocks } from '#content/syntax/lexBlocks.ts';
 import {
   findMarkdownMathStart,
-  isBoundary,
   matchProseMathLine,
   mathSpanAt,
+  mayFollow,
   normalizeMathTokenText,
   type MathSpan,
 } from '#content/syntax/mathSpans.ts';
@@ -58,12 +58,12 @@ const sourceOf = (token: Token): string =>
 
 // Math
 
-function mayBeginMath(before: Token[]) {
+function mayBeginMath(source: string, before: Token[]) {
   const last = before.at(-1);
   if (!last) return true;
   if ('inRawBlock' in last && last.inRawBlock) return false;
-  const character = Array.from(sourceOf(last).slice(-2)).at(-1);
-  return character === undefined || (character !== '\\' && isBoundary(character));
+  const character = sourceOf(last).slice(-1);
+  return character !== '\\' && mayFollow(character, source);
 }
 
 function isLineStart(before: Token[]) {
@@ -84,7 +84,7 @@ function tokenizeMath(
   before: Token[],
 ): MarkdownMathToken | undefined {
   const block = type === 'blockKatex';
-  if (!mayBeginMath(before)) return;
+  if (!mayBeginMath(source, before)) return;
   const mathToken = ({ raw, text }: MathSpan, displayMode: boolean): MarkdownMathToken => ({
     type,
     raw,

@@ -32,8 +32,10 @@ const FUNCTION_WORDS = new Set(
 /** Units, and the right angle of a triangle. */
 const NO_WORDS = new Set([...FUNCTION_WORDS, ...'rt cm dm mm km kg mg ml mol hz pa'.split(' ')]);
 
-const BOUNDARY =
-  /[\s。，、､;；„“‘’“”（）「」『』［］《》【】‹›«»…⋯：？！～＿⇒!-/:-@[-`{-~\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u;
+/** What stands before the dollar of a price, or of a variable: `US$5`, `a$b`. */
+const WORD_SIGN = /[\p{Script=Latin}\p{Script=Greek}\p{Nd}]/u;
+/** No price and no variable goes on like this: `CO$_2$`, `30$^\circ$`, `AB$\perp$CD`. */
+const JOINED_FORMULA = /^(?:\$|\\\()(?:[\^_](?![a-z]{2})|\\[a-z])/i;
 /**
  * Stands for a "|" inside a formula while the table around it is read: a sign from the private area,
  * which no author writes.
@@ -47,9 +49,9 @@ const CLOSING_CANDIDATES = 256;
 const PROSE_LINE_LIMIT = 8000;
 const LONGEST_CHEMISTRY = 4000;
 
-export function isBoundary(character: string): boolean {
-  return BOUNDARY.test(character);
-}
+/** Whether a formula that begins the source may stand right behind the character. */
+export const mayFollow = (previous: string, source: string) =>
+  !WORD_SIGN.test(previous) || JOINED_FORMULA.test(source);
 
 /** Whether an odd number of backslashes stands right before the position. */
 function isEscaped(source: string, index: number) {
@@ -87,9 +89,12 @@ function isPrice(content: string, rest: string) {
   return /^\d/.test(text) && /[，。；！？]/.test(text) && CJK.test(text);
 }
 
-/** A closing dollar has a blank inside where the opening one has, and no amount behind it. */
-const mayClose = (content: string, next = '') =>
-  /^\s/.test(content) === /\s$/.test(content) && !/[$\d]/.test(next);
+/** A closing dollar has a blank inside where the opening one has, and no amount behind it: `$5 or $6`. */
+function mayClose(source: string, end: number) {
+  const next = source[end + 1] ?? '';
+  const isAmount = /\d/.test(next) && !JOINED_FORMULA.test(source);
+  return /\s/.test(source[1]) === /\s/.test(source[end - 1]) && next !== '$' && !isAmount;
+}
 
 /** `$…$` at the start of the source. */
 function mathDollarSpan(source: string, previous: string): MathSpan | null {
@@ -101,7 +106,7 @@ function mathDollarSpan(source: string, previous: string): MathSpan | null {
     if (isEscaped(source, end)) continue;
     const content = source.slice(1, end);
     const closes =
-      mayClose(content, source[end + 1]) &&
+      mayClose(source, end) &&
       isPlausibleMath(content, false) &&
       !isPrice(content, source.slice(end + 1, end + 20));
     // An unescaped dollar that does not close leaves none behind it that could.
@@ -254,10 +259,8 @@ export function normalizeMathTokenText(text: string): string {
   return kin && kin !== name ? `\\begin{${kin}}${body}\\end{${kin}}` : decoded;
 }
 
-/** No formula begins within a word or right after a backslash. */
 const mayBegin = (source: string, at: number) =>
-  at === 0 ||
-  (!isEscaped(source, at) && isBoundary(Array.from(source.slice(Math.max(0, at - 2), at)).at(-1)!));
+  at === 0 || (!isEscaped(source, at) && mayFollow(source[at - 1], source.slice(at, at + 5)));
 
 /** Where the lexer stops its plain text by itself. */
 const STOP = /[\\<[`*\n]/;
