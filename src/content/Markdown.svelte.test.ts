@@ -67,6 +67,19 @@ test('text of strangers leaves neither scripts nor frames nor events nor unsafe 
   expect(document.title).not.toBe('owned');
 });
 
+test('a bracket is a mark when each of its numbers has a source, else it is text', async () => {
+  const content =
+    '在区间 [1, 5] 上单调递增，[1937] 年，`a`[0]，arr[0][1]。黄河[1]很长[1, 2]，很黄[2#p3]。';
+  const sourceIds = ['https://river.cn/a', '地理.pdf'];
+  const screen = await render(Markdown, { content, sourceIds });
+  const marks = screen.container.querySelectorAll('.tn-cite');
+  expect(Array.from(marks, (mark) => mark.textContent)).toEqual(['river.cn', 'river.cn+1', '2']);
+  marks.forEach((mark) => mark.remove());
+  expect(screen.container.textContent).toBe(
+    '在区间 [1, 5] 上单调递增，[1937] 年，a[0]，arr[0][1]。黄河很长，很黄。',
+  );
+});
+
 const PHISHING =
   '<div style="position:fixed;inset:0"><form action="https://example.com"><input></form></div>';
 

@@ -102,6 +102,13 @@ test('a hover card is walked by keyboard, and goes with the pointer', async () =
   await expect.element(screen.getByText('1')).toBeVisible();
   await away();
   await expect.element(screen.getByText('1')).not.toBeInTheDocument();
+
+  // Whoever presses what they point at wants it open; the next press closes it.
+  await mark.click();
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  await expect.element(screen.getByText('1')).toBeVisible();
+  await mark.click();
+  await expect.element(screen.getByText('1')).not.toBeInTheDocument();
 });
 
 test('an emoji is found, chosen by its first short code, and asked for again after a failure', async () => {
