@@ -46,6 +46,8 @@ export interface Session {
   last_active_at: number;
   /** Null for a session that never ends by itself. */
   expires_at: number | null;
+  /** Its person came by a code, and may not know the password. */
+  by_code?: boolean;
 }
 
 /** What somebody has made, as it was answered then. */
@@ -166,6 +168,8 @@ export interface ClassroomMember {
   /** Null for somebody whom the class brings along. */
   role: ClassroomRole | null;
   status: 'active' | 'removed';
+  /** Somebody else has removed them, and the code of the classroom doesn't bring them back. */
+  barred?: boolean;
   group?: string;
   created_at: number;
 }

@@ -139,7 +139,14 @@ export function classrooms(platform: Platform) {
       platform.guesses.takeBack(guesser);
       acceptByCode(platform, c.var.person, room);
       if (!roleIn(platform, c.var.person, room)) {
-        joinByCode(platform, c.var.person, room);
+        if (!joinByCode(platform, c.var.person, room)) {
+          refuse(
+            c,
+            403,
+            '老师把你移出了这个课堂，邀请码不能再用。想回来，请老师重新添加你。',
+            'A teacher removed you from this classroom, so its code no longer works for you. Ask a teacher to add you again.',
+          );
+        }
         logClassroom(platform, c.var.person, room.id, 'member.join', c.var.person);
       }
       return c.json(describedClassroom(platform, c.var.person, room));
@@ -226,7 +233,7 @@ export function classrooms(platform: Platform) {
       const room = seen(c);
       const { id } = c.var.person;
       if (room.owner_id === id || !roleIn(platform, c.var.person, room)) return notFound(c);
-      changeMember(platform, room, id, { status: 'removed' });
+      changeMember(platform, room, id, { status: 'removed', barred: false });
       logClassroom(platform, c.var.person, room.id, 'member.leave', c.var.person);
       return c.json(true);
     })
@@ -293,7 +300,7 @@ export function classrooms(platform: Platform) {
       if (!member || member.role === 'owner') return notFound(c);
       const subject = { id: member.user_id };
       if (status === 'removed') {
-        changeMember(platform, room, member.user_id, { status });
+        changeMember(platform, room, member.user_id, { status, barred: true });
         logClassroom(platform, c.var.person, room.id, 'member.remove', subject);
         // They have read the code, and don't come back by it.
         if (member.role === 'teacher') rooms.change(room.id, { invite_code: newCode() });

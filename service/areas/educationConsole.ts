@@ -19,7 +19,7 @@ import type { Platform } from '../platform.ts';
 import { type Person, PERSON_FACTS, type SensitiveWord, type TimeRule } from '../records.ts';
 import { delegationsOf, hasPower, type Power, POWERS } from '../school/delegations.ts';
 import { SCHOOL_ZONE, untilIn } from '../school/hours.ts';
-import { askListedParent } from '../school/invitations.ts';
+import { admit, askListedParent } from '../school/invitations.ts';
 import { log } from '../school/logs.ts';
 import { endPlace, takePlace } from '../school/members.ts';
 import { maySchool, requireRight } from '../school/rights.ts';
@@ -359,7 +359,8 @@ export function educationConsole(platform: Platform) {
                 if (old.class_id !== next) endPlace(platform, c.var.person, old);
               const place = { school_id, class_id: next, user_id, role: 'student' };
               // Whose account is closed stays out in the new class, too.
-              if (next) takePlace(platform, c.var.person, place, held.at(0)?.status);
+              if (next && hasLeft) admit(platform, c.var.person, place);
+              else if (next) takePlace(platform, c.var.person, place, held.at(0)?.status);
             }
             return setStatus(user_id, school_id, fields);
           }),
@@ -389,8 +390,11 @@ export function educationConsole(platform: Platform) {
         return c.json(
           store.together(() => {
             if (role && place && !isStaff(place.role))
-              takePlace(platform, c.var.person, { ...place, role }, place.status);
-            return setStatus(id, school_id, fields);
+              admit(platform, c.var.person, { ...place, role }, { status: place.status });
+            // Whose account is their own comes back when they agree.
+            const isAsked =
+              role === 'student' && memberships.get(place?.id ?? '')?.role === 'alumni';
+            return setStatus(id, school_id, isAsked ? {} : fields);
           }),
         );
       })

@@ -1,4 +1,4 @@
-import { placesOf } from '../people/places.ts';
+import { isFree, placesOf } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import { type Person, PERSON_FACTS, type PersonFacts } from '../records.ts';
 import { classroomsOf, mayTeach, participantsOf, teachesStudent } from './classrooms.ts';
@@ -9,8 +9,9 @@ import { permissionsOf } from './templates.ts';
 export const answersFor = (platform: Platform, person: Person, id: string) =>
   person.role === 'admin' ||
   person.id === id ||
-  placesOf(platform, id).some((place) =>
-    maySchool(platform, person, 'class.member.manage', place),
+  placesOf(platform, id).some(
+    (place) =>
+      !isFree(platform, place) && maySchool(platform, person, 'class.member.manage', place),
   ) ||
   teachesStudent(platform, person, id);
 

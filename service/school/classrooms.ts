@@ -4,7 +4,7 @@ import { now, refuse, textOf, type Visit } from '../base/http.ts';
 import { permitted } from '../people/access.ts';
 import { placesOf } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
-import type { Classroom, ClassroomRole, Notice, Person } from '../records.ts';
+import type { Classroom, ClassroomMember, ClassroomRole, Notice, Person } from '../records.ts';
 import { maySchool } from './rights.ts';
 
 /** The part that a place in the school class plays in the classrooms linked to it. */
@@ -64,12 +64,17 @@ export const groupOf = (
   { user_id, group }: Participant,
 ) => group || textOf(schoolProfiles.find({ user_id, school_id: school_id ?? '' })?.group);
 
-/** Who comes by the code learns there; who belongs to the school class is there what they are in it. */
+/**
+ * Who comes by the code learns there; who belongs to the school class is there what they are in it. Answers false for
+ * whom somebody else has removed.
+ */
 export function joinByCode(platform: Platform, { id: user_id }: Person, room: Classroom) {
-  const { school_class_id: class_id } = room;
+  const { id: classroom_id, school_class_id: class_id } = room;
+  if (platform.classroomMembers.find({ classroom_id, user_id })?.barred) return false;
   const place = class_id && platform.memberships.find({ class_id, user_id, status: 'active' });
   const role = place && ROLES[place.role] ? null : 'student';
   changeMember(platform, room, user_id, { role, status: 'active' });
+  return true;
 }
 
 /** What `participantsOf` says of one person. Lists of classrooms ask it of each. */
@@ -238,7 +243,7 @@ export function changeMember(
   platform: Platform,
   room: Classroom,
   user_id: string,
-  changes: { role?: ClassroomRole | null; status?: 'active' | 'removed'; created_at?: number },
+  changes: Partial<Pick<ClassroomMember, 'role' | 'status' | 'barred' | 'created_at'>>,
 ) {
   const { classroomMembers } = platform;
   const known = classroomMembers.find({ classroom_id: room.id, user_id });

@@ -37,7 +37,8 @@ export function mustAgree(
     (id) => id && classes.includes(id),
   );
   const isTheirs = isOwn && (isStaff(role) || isNew || isTaught);
-  if (isRun ? isOwn || places.length : isTheirs) return false;
+  const isHere = places.some((place) => place.role !== 'alumni');
+  if (isRun ? isOwn || isHere : isTheirs) return false;
   // Whoever has come into the classroom by its code means the class behind it, too.
   const rooms = class_id ? classrooms.all({ school_class_id: class_id }) : [];
   const joined = { user_id, role: 'student', status: 'active' } as const;

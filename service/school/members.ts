@@ -49,6 +49,7 @@ export function takePlace(
       const graduated = schoolProfiles.find({ user_id, school_id, status: 'graduated' });
       if (graduated) schoolProfiles.change(graduated.id, { status: 'active' });
     }
+    releaseFormer(platform, user_id);
     return taken;
   });
 }
@@ -74,6 +75,7 @@ export function endPlace(platform: Platform, actor: Person, place: Membership) {
     else {
       invitations.deleteAll({ school_id, user_id });
       releaseAccount(platform, place);
+      platform.schoolProfiles.deleteAll({ school_id, user_id });
     }
     log(platform, actor, 'member.remove', { school_id, class_id, subject: { id: user_id } });
   });
@@ -131,9 +133,22 @@ function forgetWays(platform: Platform, place: Membership) {
     if (!mayEnter(platform, person, room)) forgetWay(platform, room.id, { owner: person.id });
 }
 
+/** A former pupil who has gone on to another school takes their account along. */
+function releaseFormer(platform: Platform, user_id: string) {
+  const places = platform.memberships.all({ user_id });
+  const isThere = ({ role, status }: Membership) => role !== 'alumni' && status === 'active';
+  for (const left of places)
+    if (
+      left.role === 'alumni' &&
+      places.some((next) => isThere(next) && next.school_id !== left.school_id)
+    )
+      releaseAccount(platform, left);
+}
+
 /** The school has no power over the account any more. What it has closed, nobody else would open. */
 function releaseAccount({ people, schoolProfiles }: Platform, { school_id, user_id }: Membership) {
-  schoolProfiles.deleteAll({ school_id, user_id });
+  for (const { id } of schoolProfiles.all({ school_id, user_id, is_issuer: true }))
+    schoolProfiles.change(id, { is_issuer: false });
   if (people.get(user_id)?.closed_by_school === school_id)
     people.change(user_id, { login_enabled: true, closed_by_school: null });
 }
@@ -171,7 +186,7 @@ export function resumePlaces({ memberships }: Platform, user_id: string, school_
   }
 }
 
-/** In earlier releases graduates stayed pupils, in their classes. */
+/** In earlier releases graduates stayed pupils, in their classes, and their accounts with the school. */
 export function moveGraduates(platform: Platform) {
   const { memberships, schoolProfiles, store } = platform;
   store.together(() => {
@@ -183,5 +198,6 @@ export function moveGraduates(platform: Platform) {
       memberships.delete(held.filter(isPupil).map(({ id }) => id));
       leaveRooms(platform, general);
     }
+    for (const { user_id } of memberships.all({ role: 'alumni' })) releaseFormer(platform, user_id);
   });
 }
