@@ -1,6 +1,9 @@
 import { request } from 'node:http';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Json } from './base/http.ts';
+import { hashPassword } from './base/passwords.ts';
+import { newPerson } from './people/accounts.ts';
+import { takePlace } from './school/members.ts';
 import { startService } from './testService.ts';
 
 // Who is not let in: whoever guesses, comes under a foreign name, or stays after the session has ended.
@@ -100,6 +103,122 @@ test('the connection of a session closes when the session ends by itself', async
   await visitor.read('POST', '/tarnis/control/session', { token, expires_at });
   expect(await gone).toBe('io server disconnect');
 });
+
+/** All by which one signs in, with a new address or number and the code that went there. */
+const CHANGES: [call: string, target: string, form: (target: string, code: string) => Json][] = [
+  ['POST /phone-auth/bind-email', 'new@example.com', (email, code) => ({ email, code })],
+  ['POST /people/me/email/bind', 'new@example.com', (email, code) => ({ email, code })],
+  [
+    'POST /phone-auth/change-email',
+    'new@example.com',
+    (new_email, new_email_code) => ({ new_email, new_email_code }),
+  ],
+  ['POST /phone-auth/bind-phone', '13900139005', (new_phone, code) => ({ new_phone, code })],
+  ['POST /people/me/phone/bind', '13900139005', (phone, code) => ({ phone, code })],
+  ['POST /identity/password', '', () => ({ new_password: 'Another2026' })],
+  ['PUT /people/me/password', '', () => ({ new_password: 'Another2026' })],
+];
+
+async function openSession() {
+  const { codes, people } = service.platform;
+  const password = await hashPassword('Tarnis2026');
+  const answers = [];
+  for (const [call, target, form] of CHANGES) {
+    for (const login of [{ email: 'own@example.com', password }, { phone: '13900139004' }]) {
+      const owner = people.put(newPerson(login));
+      const session = service.as(await service.signIn(owner.id));
+      const [method, path] = call.split(' ');
+      const change = form(target, codes.issue(target, 'bind').code);
+      const { code } = codes.issue(owner.phone, 'current');
+      const proof = owner.password
+        ? { password: 'Tarnis2026', old_password: 'Tarnis2026' }
+        : { current_code: code, current_email_code: code };
+      const wrong = { password: 'Guess2026', old_password: 'Guess2026', current_code: '' };
+      for (const given of [{}, wrong, proof])
+        answers.push((await session.send(method, path, { ...change, ...given })).status);
+      people.delete(owner.id);
+      codes.clear();
+    }
+  }
+  return answers;
+}
+
+async function copiedKey() {
+  const session = service.as(await service.signIn('teacher'));
+  const { api_key } = await session.read('POST', '/identity/personal-token');
+  const change = { password: 'Tarnis2026', new_password: 'Another2026' };
+  const answer = await session.read('POST', '/identity/password', change);
+  return [answer, (await service.as(String(api_key)).send('GET', '/identity/me')).status];
+}
+
+async function formerSchool() {
+  const principal = service.as(await service.signIn('principal'));
+  const pupil = { user_id: 'cui-ziang', school_id: 'yunshan' };
+  const { memberships, people, schoolProfiles } = service.platform;
+  const ACCOUNT = '/learning/education/accounts/cui-ziang';
+  const PARENTS = '/learning/education/students/cui-ziang/parent';
+  const calls: [string, string, Json?][] = [
+    ['POST', `${ACCOUNT}/reset-password`, pupil],
+    ['GET', PARENTS],
+    ['POST', `${ACCOUNT}/login-status`, { ...pupil, enabled: false }],
+  ];
+  const tryAll = async () => {
+    const answers = [];
+    for (const call of calls) answers.push((await principal.send(...call)).status);
+    return answers;
+  };
+  const PROFILE = '/learning/education/profiles/cui-ziang';
+  await principal.read('POST', `${PROFILE}/graduate`, pupil);
+  const before = await tryAll();
+  await principal.read('POST', `${ACCOUNT}/login-status`, { ...pupil, enabled: true });
+  const admin = people.get('admin')!;
+  const next = { ...pupil, school_id: 'hewan', class_id: null, role: 'student' };
+  takePlace(service.platform, admin, next);
+  const after = await tryAll();
+  // Nor are they taken back unasked.
+  await principal.read('POST', `${PROFILE}/unfreeze`, pupil);
+  const { role } = memberships.find({ ...pupil, class_id: null })!;
+  const { status } = schoolProfiles.find(pupil)!;
+  return [before, after, role, status];
+}
+
+async function oldCode() {
+  const teacher = service.as(await service.signIn('teacher'));
+  const pupil = service.as(await service.signIn('newcomer'));
+  const ROOM = '/learning/classrooms/math-club';
+  const join = async () => {
+    const form = { invite_code: service.platform.classrooms.get('math-club')!.invite_code };
+    return (await pupil.send('POST', '/learning/classrooms/join', form)).status;
+  };
+  const answers = [await join()];
+  await pupil.read('POST', `${ROOM}/leave`);
+  answers.push(await join());
+  const { members } = await teacher.read<{ members: Json[] }>('GET', ROOM);
+  const { id } = members.find(({ user_id }) => user_id === 'newcomer')!;
+  await teacher.read('PATCH', `${ROOM}/members/${String(id)}`, { status: 'removed' });
+  answers.push(await join());
+  await teacher.read('POST', `${ROOM}/members`, { user_id: 'newcomer', role: 'student' });
+  return [...answers, await join()];
+}
+
+test.each([
+  [
+    'an open session changes nothing that one signs in with, unless its owner says so',
+    openSession,
+    [...CHANGES, ...CHANGES].flatMap(() => [400, 400, 200]),
+  ],
+  ['a copied API key ends with the password', copiedKey, [{ key_ended: true }, 401]],
+  [
+    'a school lets go of whom another has taken in',
+    formerSchool,
+    [[200, 200, 200], [403, 404, 403], 'alumni', 'graduated'],
+  ],
+  [
+    'who was removed from a class comes back by its teacher, not by its code',
+    oldCode,
+    [200, 200, 403, 200],
+  ],
+])('%s', async (_, attempt, answers) => expect(await attempt()).toEqual(answers));
 
 test('people are found by what one knows of them, and show no address that one did not know', async () => {
   const { memberships } = service.platform;

@@ -93,6 +93,26 @@ test('a new password ends every other session', async () => {
   expect((await service.as(elsewhere).send('GET', '/identity/me')).status).toBe(401);
 });
 
+test('who comes by a code to a password that the school has made up needs none of it, for a while', async () => {
+  const phone = '13900139003';
+  const { people, sessions } = service.platform;
+  people.change('student', { phone, must_change_password: true });
+  await visitor.read('POST', '/phone-auth/send', { phone, ...(await service.captcha()) });
+  const login = { phone, code: await service.codeFor(phone) };
+  const { session_ticket } = await visitor.read('POST', '/phone-auth/session', login);
+  const me = service.as(String(session_ticket));
+  const needsNone = async () => (await me.read('GET', '/learning/education/me')).knows_no_password;
+  const change = async () =>
+    (await me.send('POST', '/identity/password', { new_password: 'Better2026' })).status;
+  expect([await needsNone(), await change()]).toEqual([true, 200]);
+
+  expect([await needsNone(), await change()]).toEqual([false, 400]);
+  people.change('student', { must_change_password: true });
+  const [{ id, created_at }] = sessions.all({ owner: 'student' }).filter(({ by_code }) => by_code);
+  sessions.change(id, { created_at: created_at - 3600 });
+  expect([await needsNone(), await change()]).toEqual([false, 400]);
+});
+
 test('each device in use says so, however many there are', async () => {
   const devices = [await service.signIn('student'), await service.signIn('student')];
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 600_000 });
@@ -123,7 +143,9 @@ test('a phone account that binds a known address moves there with its chats', as
   const email = 'parent@tarnis.local';
   await me.read('POST', '/phone-auth/bind-email/send', { email });
   const code = await service.codeFor(email);
-  const bound = await me.read('POST', '/phone-auth/bind-email', { email, code });
+  await me.read('POST', '/phone-auth/send-current-code');
+  const own = { current_code: await service.codeFor(phone) };
+  const bound = await me.read('POST', '/phone-auth/bind-email', { email, code, ...own });
   expect(bound).toMatchObject({
     account: { id: 'parent' },
     result: { merged_account: true, phone_masked: '139****9000' },
@@ -160,7 +182,9 @@ test('who was in one place with both accounts can leave it once they are one', a
   const me = service.as(await service.signIn(phone.id));
   await me.read('POST', '/phone-auth/bind-email/send', { email });
   const code = await service.codeFor(email);
-  const bound = await me.read('POST', '/phone-auth/bind-email', { email, code });
+  await me.read('POST', '/phone-auth/send-current-code');
+  const own = { current_code: await service.codeFor(phone.phone) };
+  const bound = await me.read('POST', '/phone-auth/bind-email', { email, code, ...own });
   const both = service.as(String(bound.session_ticket));
   expect(people.get(known.id)).toMatchObject({ role: 'user', collects_mistakes: false });
   const ROOM = '/learning/classrooms/math-club';

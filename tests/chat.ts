@@ -33,7 +33,22 @@ export function chatOn(page: Page) {
   return { composer, holds, thread, send, stop, ask, read };
 }
 
-/** Signs in somebody who has just registered and has no chats yet. */
+/** The newest code that went to an address or number, or that answers a picture. */
+export async function codeFor({ request }: Pick<Page, 'request'>, target: string) {
+  const codes = await (await request.get('/tarnis/control/codes')).json();
+  return codes.find((sent: { target: string }) => sent.target === target).code;
+}
+
+/** Opens an account with an e-mail address and the password "Tarnis2026". */
+export async function register({ request }: Pick<Page, 'request'>, email: string, name: string) {
+  const verification = '/tarnis/platform/v2/identity/verification';
+  await request.post(`${verification}/send`, { data: { email } });
+  const code = await codeFor({ request }, email);
+  const form = { email, name, password: 'Tarnis2026', code };
+  await request.post(`${verification}/register`, { data: form });
+}
+
+/** Signs in somebody who has just registered by phone and has no chats yet. */
 export async function signInNewcomer(page: Page, service = '') {
   // They have been shown around already; at the usual address everybody has.
   if (service) await page.addInitScript(() => localStorage.setItem('tarnis.tour.done', '1'));
@@ -51,8 +66,7 @@ export async function fillSignInForm(page: Page, email: string) {
   const picture = page.waitForResponse('**/phone-auth/captcha');
   await page.getByRole('tab', { name: '邮箱' }).click();
   const { token } = await (await picture).json();
-  const codes = await (await page.request.get('/tarnis/control/codes')).json();
-  const { code } = codes.find(({ target }: { target: string }) => target === token);
+  const code = await codeFor(page, token);
 
   await page.getByPlaceholder('请输入邮箱').fill(email);
   await page.getByPlaceholder('请输入密码').fill('Tarnis2026');

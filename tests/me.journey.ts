@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { signInNewcomer } from './chat.ts';
+import { codeFor, register, signInNewcomer } from './chat.ts';
 
 test.use({ viewport: { width: 390, height: 844 }, hasTouch: true });
 
@@ -35,11 +35,9 @@ test('somebody says on the phone who they are; words that could not be saved sta
   await expect(page.getByText('喜欢几何')).toBeVisible();
 });
 
-test('a phone number is bound, and changed by whoever has the old one', async ({ page }) => {
-  const sent = async (target: string) => {
-    const codes = await (await page.request.get('/tarnis/control/codes')).json();
-    return codes.find((code: { target: string }) => code.target === target).code;
-  };
+test('whoever knows the password binds a phone number, and changes it with a code to the old one', async ({
+  page,
+}) => {
   let picture = '';
   page.on('response', async (answer) => {
     if (answer.url().endsWith('/phone-auth/captcha')) picture = (await answer.json()).token;
@@ -48,16 +46,17 @@ test('a phone number is bound, and changed by whoever has the old one', async ({
   async function prove(phone: string, numberField: string, codeField: string) {
     await page.getByPlaceholder(numberField).fill(phone);
     await expect(page.getByRole('img', { name: '图形验证码' })).toBeVisible();
-    await page.getByPlaceholder('请输入图形验证码').fill(await sent(picture));
+    await page.getByPlaceholder('请输入图形验证码').fill(await codeFor(page, picture));
     const shown = picture;
     await page.getByRole('button', { name: '发送验证码' }).first().click();
     await expect.poll(() => picture).not.toBe(shown);
-    await page.getByPlaceholder(codeField).fill(await sent(phone));
+    await page.getByPlaceholder(codeField).fill(await codeFor(page, phone));
   }
   const [first, second] = [1, 2].map((last) => `139${String(Date.now()).slice(-7)}${last}`);
 
-  await signInNewcomer(page);
+  await register(page, `he-${first}@example.com`, '何田');
   await page.goto('/mobile/me/account/phone');
+  await page.getByPlaceholder('请输入当前密码').fill('Tarnis2026');
   await prove(first, '请输入手机号', '6 位数字');
   await page.getByRole('button', { name: '绑定手机号' }).click();
   const bound = page.getByText(`${first.slice(0, 3)}****${first.slice(-4)}`);

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { chatOn, fillSignInForm, signInNewcomer } from './chat.ts';
+import { chatOn, codeFor, fillSignInForm, register, signInNewcomer } from './chat.ts';
 
 const SETTINGS = '/tarnis/platform/v2/people/user/settings';
 
@@ -12,11 +12,6 @@ async function openSettings(page: Page, tab: string) {
   await page.keyboard.press('Control+.');
   await page.getByRole('dialog', { name: '设置' }).getByRole('tab', { name: tab }).click();
 }
-
-const codeFor = async ({ request }: Pick<Page, 'request'>, target: string) => {
-  const codes = await (await request.get('/tarnis/control/codes')).json();
-  return codes.find((sent: { target: string }) => sent.target === target).code;
-};
 
 test('two devices that change different settings keep both, and what neither of them knows', async ({
   page: laptop,
@@ -73,15 +68,11 @@ test('an account that joins another goes on as that one, with the settings that 
 }) => {
   const email = `zhou-${Date.now()}@example.com`;
   const request = await playwright.request.newContext({ baseURL });
-  const verification = '/tarnis/platform/v2/identity/verification';
-  await request.post(`${verification}/send`, { data: { email } });
-  const form = { email, name: '周舟', password: 'Tarnis2026' };
-  const code = await codeFor({ request }, email);
-  await request.post(`${verification}/register`, { data: { ...form, code } });
+  await register({ request }, email, '周舟');
   const ui = { system: '只说中文', responseAutoPlayback: false };
   await request.post(`${SETTINGS}/update`, { data: { ui } });
 
-  await signInNewcomer(page);
+  const { result } = await (await signInNewcomer(page)).json();
   await writeSettings(page, { system: '只说英语', responseAutoPlayback: true });
   await page.goto('/');
   await openSettings(page, '账号');
@@ -89,9 +80,15 @@ test('an account that joins another goes on as that one, with the settings that 
   await page.getByRole('button', { name: '绑定 登录邮箱' }).click();
   const dialog = page.getByRole('dialog', { name: '绑定登录邮箱' });
   await dialog.getByLabel('邮箱', { exact: true }).fill(email);
-  await dialog.getByRole('button', { name: '发送验证码' }).click();
-  await expect(dialog.getByRole('button', { name: /秒后可重发/ })).toBeVisible();
-  await dialog.getByLabel('邮箱验证码 1').fill(await codeFor(page, email));
+  for (const [target, field] of [
+    [result.phone, '确认是你本人的验证码 1'],
+    [email, '邮箱验证码 1'],
+  ]) {
+    const sent = page.waitForResponse(/send/);
+    await dialog.getByRole('button', { name: '发送验证码' }).first().click();
+    await sent;
+    await dialog.getByLabel(field).fill(await codeFor(page, target));
+  }
   await dialog.getByRole('button', { name: '绑定' }).click();
 
   await expect(page.getByText('手机号已并入这个邮箱的账号')).toBeVisible();

@@ -1,3 +1,4 @@
+import { randomInt } from 'node:crypto';
 import { type Context, Hono } from 'hono';
 import { bodyOf, notFound, textOf, type Visit } from '../base/http.ts';
 import { fingerprint } from '../base/passwords.ts';
@@ -27,7 +28,10 @@ export function control(platform: Platform) {
       const { person } = await bodyOf(c);
       return welcome(c, platform, named(c, person));
     })
-    .post('/newcomer', (c) => welcome(c, platform, people.put(newPerson({ name: '王小雨' }))))
+    .post('/newcomer', (c) => {
+      const phone = `190${String(randomInt(1e8)).padStart(8, '0')}`;
+      return welcome(c, platform, people.put(newPerson({ name: '王小雨', phone })), { phone });
+    })
     .post('/event', async (c) => {
       const { person, event = 'tarnis:conversation', payload } = await bodyOf(c);
       platform.realtime.send(named(c, person).id, textOf(event), payload);

@@ -13,7 +13,8 @@ import { hashPassword } from '../base/passwords.ts';
 import { endAllAccess, endOtherSessions } from '../base/sessions.ts';
 import { isLastAdministrator } from '../leaving.ts';
 import { personByEmail, requireEmail, requireFreeLogin } from '../people/accounts.ts';
-import { isStaff, newestClass, placesOf } from '../people/places.ts';
+import { knowsNoPassword } from '../people/logins.ts';
+import { isFree, isStaff, newestClass, placesOf } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import type { ParentBinding, Person } from '../records.ts';
 import { mayRunAccount, newPassword, openSchoolAccount } from '../school/accounts.ts';
@@ -53,7 +54,9 @@ export function education(platform: Platform) {
     const places = placesOf(platform, student.id);
     const run = places.find(
       (place) =>
-        !isStaff(place.role) && maySchool(platform, c.var.person, 'class.member.manage', place),
+        !isStaff(place.role) &&
+        !isFree(platform, place) &&
+        maySchool(platform, c.var.person, 'class.member.manage', place),
     );
     if (!run && c.var.person.role !== 'admin') notFound(c);
     return { student, school_id: run?.school_id ?? '' };
@@ -70,7 +73,12 @@ export function education(platform: Platform) {
     .use(active)
     .route('/permissions', schools(platform))
     .route('/education', educationConsole(platform))
-    .get('/education/me', (c) => c.json(stateOf(platform, c.var.person, speaksChinese(c))))
+    .get('/education/me', (c) =>
+      c.json({
+        ...stateOf(platform, c.var.person, speaksChinese(c)),
+        knows_no_password: knowsNoPassword(c.var),
+      }),
+    )
     .get('/education/ai-access', (c) =>
       c.json(aiAccessOf(platform, c.var.person, speaksChinese(c))),
     )

@@ -109,9 +109,8 @@ export function identity(platform: Platform) {
     })
 
     .post('/password', signedIn, async (c) => {
-      const { password, new_password } = await bodyOf(c);
-      await changePassword(c, platform, password, new_password);
-      return c.json(true);
+      const { new_password, ...form } = await bodyOf(c);
+      return c.json(await changePassword(c, platform, form, new_password));
     })
 
     .post('/profile', signedIn, async (c) => {

@@ -75,9 +75,8 @@ export function me(platform: Platform) {
     })
 
     .put('/password', async (c) => {
-      const { old_password, new_password } = await bodyOf(c);
-      await changePassword(c, platform, old_password, new_password);
-      return c.json(true);
+      const { old_password: password, new_password, ...form } = await bodyOf(c);
+      return c.json(await changePassword(c, platform, { ...form, password }, new_password));
     })
 
     .post('/email/send-code', async (c) => {
@@ -85,8 +84,7 @@ export function me(platform: Platform) {
       return sendCode(c, platform, requireEmail(c, email), 'bind');
     })
     .post('/email/bind', async (c) => {
-      const { email, code } = await bodyOf(c);
-      const { session_ticket, result } = bindEmail(c, platform, email, code) as Json;
+      const { session_ticket, result }: Json = await bindEmail(c, platform, await bodyOf(c));
       return c.json({ token: session_ticket, account_merged: (result as Json).merged_account });
     })
 
@@ -94,16 +92,16 @@ export function me(platform: Platform) {
       const form = await bodyOf(c);
       const phone = requirePhone(c, form.phone);
       requireCaptcha(c, platform, form);
-      return sendCode(c, platform, phone, 'bind');
+      return sendCode(c, platform, phone, phone === c.var.person.phone ? 'current' : 'bind');
     })
     .post('/phone/email-code/send', (c) => {
       const { email } = c.var.person;
       if (!email) refuse(c, 400, '账号还没有邮箱。', 'This account has no email yet.');
-      return sendCode(c, platform, email, 'phone');
+      return sendCode(c, platform, email, 'current');
     })
     .post('/phone/bind', async (c) => {
       const form = await bodyOf(c);
-      return c.json(bindPhone(c, platform, form.phone, form));
+      return c.json(await bindPhone(c, platform, form.phone, form));
     })
 
     .get('/deletion', (c) => {

@@ -2,6 +2,7 @@ import { type Context, Hono } from 'hono';
 import { captchaImage, captchaText } from '../base/captcha.ts';
 import { active, bodyOf, refuse, speaksChinese, type Visit } from '../base/http.ts';
 import {
+  contactOf,
   enrol,
   newPerson,
   openAccount,
@@ -16,14 +17,20 @@ import {
   welcome,
 } from '../people/accounts.ts';
 import { sendCode } from '../people/codeMessages.ts';
-import { bindEmail, bindPhone, phoneBindingOf, resetPassword } from '../people/logins.ts';
+import {
+  bindEmail,
+  bindPhone,
+  changeEmail,
+  phoneBindingOf,
+  resetPassword,
+} from '../people/logins.ts';
 import type { Platform } from '../platform.ts';
 
 const PURPOSES = ['login', 'register', 'reset', 'bind'];
 
 /** Signing in by phone, and changing what one signs in with. */
 export function phoneAuth(platform: Platform) {
-  const { codes, people, settings } = platform;
+  const { codes, settings } = platform;
 
   return new Hono<Visit>()
     .get('/captcha', (c) => {
@@ -50,7 +57,7 @@ export function phoneAuth(platform: Platform) {
       const number = requirePhone(c, phone);
       requireCode(c, platform, number, 'login', code);
       const known = personByPhone(platform, number);
-      if (known) return welcome(c, platform, known);
+      if (known) return welcome(c, platform, known, { created_account: false }, true);
 
       const { ENABLE_SIGNUP, DEFAULT_USER_ROLE } = settings.read('policy');
       if (!ENABLE_SIGNUP)
@@ -89,31 +96,17 @@ export function phoneAuth(platform: Platform) {
 
     .use(active)
     .get('/phone', (c) => c.json(phoneBindingOf(c.var.person)))
-    .post('/send-current-code', (c) => {
-      const { phone } = c.var.person;
-      if (!phone) refuse(c, 400, '账号还没有手机号。', 'This account has no phone number yet.');
-      return sendCode(c, platform, phone, 'current');
-    })
+    .post('/send-current-code', (c) => sendCode(c, platform, contactOf(c.var.person), 'current'))
     .post('/bind-phone', async (c) => {
       const form = await bodyOf(c);
-      return c.json(bindPhone(c, platform, form.new_phone, form));
+      return c.json(await bindPhone(c, platform, form.new_phone, form));
     })
     .post('/bind-email/send', async (c) => {
       const { email } = await bodyOf(c);
       return sendCode(c, platform, requireEmail(c, email), 'bind');
     })
-    .post('/bind-email', async (c) => {
-      const { email, code } = await bodyOf(c);
-      return c.json(bindEmail(c, platform, email, code));
-    })
-    .post('/change-email', async (c) => {
-      const { new_email, new_email_code } = await bodyOf(c);
-      const email = requireEmail(c, new_email);
-      requireCode(c, platform, email, 'bind', new_email_code);
-      requireFreeLogin(c, platform, { email });
-      people.change(c.var.person.id, { email });
-      return c.json({ email });
-    });
+    .post('/bind-email', async (c) => c.json(await bindEmail(c, platform, await bodyOf(c))))
+    .post('/change-email', async (c) => c.json(await changeEmail(c, platform, await bodyOf(c))));
 }
 
 function requirePhoneSignIn(c: Context, { settings }: Platform) {

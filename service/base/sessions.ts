@@ -15,7 +15,7 @@ const DAY = 86_400;
 const LONGEST_COOKIE = 400 * DAY;
 
 /** Starts a session and answers what the client keeps of it. */
-export function startSession(c: Context, platform: Platform, person: Person) {
+export function startSession(c: Context, platform: Platform, person: Person, by_code = false) {
   const token = newToken();
   const created_at = now();
   const set = lifetimeOf(platform.settings.read('policy').JWT_EXPIRES_IN);
@@ -29,6 +29,7 @@ export function startSession(c: Context, platform: Platform, person: Person) {
     created_at,
     last_active_at: created_at,
     expires_at,
+    by_code,
   });
   const cookie = {
     path: '/',
@@ -77,9 +78,9 @@ export function endOtherSessions(platform: Platform, personId: string, keep?: st
   }
 }
 
-/** After a reset of the password nothing stays open that was: no session, and no API key. */
-export function endAllAccess(platform: Platform, personId: string) {
-  endOtherSessions(platform, personId);
+/** After a new password nothing stays open that was: no API key, and no session but the one given. */
+export function endAllAccess(platform: Platform, personId: string, keep?: string) {
+  endOtherSessions(platform, personId, keep);
   platform.people.change(personId, { api_key_id: null, api_key: '' });
 }
 

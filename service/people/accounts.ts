@@ -66,9 +66,16 @@ export const sessionAnswer = (
 });
 
 /** Signs the person in, unless the account is closed. */
-export function welcome(c: Context<Visit>, platform: Platform, person: Person, result?: object) {
+export function welcome(
+  c: Context<Visit>,
+  platform: Platform,
+  person: Person,
+  result?: object,
+  byCode = false,
+) {
   if (!person.login_enabled) refuse(c, 403, 'ACCOUNT_DISABLED', 'ACCOUNT_DISABLED');
-  return c.json(sessionAnswer(platform, person, startSession(c, platform, person), result));
+  const session = startSession(c, platform, person, byCode);
+  return c.json(sessionAnswer(platform, person, session, result));
 }
 
 /** The signed-in user as the client's own store holds one, for answers that go straight into it. */
@@ -249,7 +256,7 @@ export async function knowsPassword(
   return right;
 }
 
-/** Before a change that a borrowed session must not make. Accounts without a password pass. */
+/** Before somebody leaves for good. Accounts without a password pass. */
 export async function requireOwnPassword(c: Context<Visit>, platform: Platform, given: unknown) {
   const { person } = c.var;
   if (!person.password) return;
@@ -257,7 +264,8 @@ export async function requireOwnPassword(c: Context<Visit>, platform: Platform, 
   refuse(c, 400, '当前密码不正确。', 'The current password is incorrect.');
 }
 
-export function isRightCode(
+/** Refuses unless the code that went to the target for this purpose comes back. */
+function requireRightCode(
   c: Context,
   platform: Platform,
   target: string,
@@ -267,20 +275,7 @@ export function isRightCode(
   const person = personByEmail(platform, target) ?? personByPhone(platform, target);
   const guesser = `code ${guesserOf(c, platform, target, person)}`;
   platform.guesses.count(c, guesser, CODE);
-  const right = platform.codes.isRight(target, purpose, code);
-  if (right) platform.guesses.clear(guesser);
-  return right;
-}
-
-/** Refuses unless the code that went to the target for this purpose comes back. */
-export function requireCode(
-  c: Context,
-  platform: Platform,
-  target: string,
-  purpose: string,
-  code: unknown,
-) {
-  if (!isRightCode(c, platform, target, purpose, code)) {
+  if (!platform.codes.isRight(target, purpose, code)) {
     refuse(
       c,
       400,
@@ -288,7 +283,43 @@ export function requireCode(
       'This code is wrong or has expired. Check it or send a new one.',
     );
   }
+  platform.guesses.clear(guesser);
+}
+
+/** The same, and the code has served its purpose. */
+export function requireCode(...sent: Parameters<typeof requireRightCode>) {
+  requireRightCode(...sent);
+  const [, platform, target, purpose] = sent;
   platform.codes.spend(target, purpose);
+}
+
+/** Where a code reaches somebody who has to show that it is them. */
+export const contactOf = ({ phone, email }: Person) => phone || email;
+
+/**
+ * Before a change of what one signs in with, which whoever finds an open computer must not make: the password, or a
+ * code that went to what the person has. Answers how that code is spent once the change is made.
+ */
+export async function requireOwner(c: Context<Visit>, platform: Platform, form: Json) {
+  const { person } = c.var;
+  if (person.password && form.password) {
+    await requireOwnPassword(c, platform, form.password);
+    return () => {};
+  }
+  const sent = [
+    { target: contactOf(person), code: form.current_code },
+    { target: person.email, code: form.email_code },
+  ].find(({ target, code }) => target && code);
+  if (!sent) {
+    return refuse(
+      c,
+      400,
+      '请先确认是你本人：输入当前密码，或发给你的验证码。',
+      "First show that it's you: enter your current password, or the code sent to you.",
+    );
+  }
+  requireRightCode(c, platform, sent.target, 'current', sent.code);
+  return () => platform.codes.spend(sent.target, 'current');
 }
 
 export function requireCaptcha(c: Context, platform: Platform, form: Json) {

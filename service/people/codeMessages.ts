@@ -7,7 +7,10 @@ const PURPOSES: Record<string, [chinese: string, english: string]> = {
   register: ['用来注册 Tarnis', 'It creates your Tarnis account'],
   reset: ['用来设置新密码', 'It sets a new password'],
   bind: ['用来绑定这个邮箱', 'It lets you sign in with this email'],
-  phone: ['用来更换手机号', 'It changes your phone number'],
+  current: [
+    '用来确认是你本人在修改登录方式',
+    "It confirms that it's you who is changing how you sign in",
+  ],
 };
 
 /**

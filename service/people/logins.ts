@@ -1,19 +1,17 @@
 import type { Context } from 'hono';
-import { isRecord, type Json, notFound, refuse, type Visit } from '../base/http.ts';
+import { isRecord, type Json, notFound, now, refuse, type Visit } from '../base/http.ts';
 import { hashPassword } from '../base/passwords.ts';
 import { closeSession, endAllAccess, endOtherSessions, startSession } from '../base/sessions.ts';
 import type { Collection, Identified } from '../base/store.ts';
 import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';
 import {
-  cleanPhone,
-  isRightCode,
   maskPhone,
   personByEmail,
   requireCode,
   requireEmail,
   requireFreeLogin,
-  requireOwnPassword,
+  requireOwner,
   requirePassword,
   requirePhone,
   sessionAnswer,
@@ -21,18 +19,27 @@ import {
 import { movePicture } from './pictures.ts';
 import { isStaff } from './places.ts';
 
+/** The school has given this person a new password, which they never saw: they have just come by a code. */
+export const knowsNoPassword = ({ person, session }: Visit['Variables']) =>
+  person.must_change_password && !!session?.by_code && now() - session.created_at < JUST_NOW;
+const JUST_NOW = 600;
+
+/** Answers what the client says of it: whether an API key has ended with the old password. */
 export async function changePassword(
   c: Context<Visit>,
   platform: Platform,
-  current: unknown,
+  form: Json,
   wanted: unknown,
 ) {
   const { person, session } = c.var;
-  await requireOwnPassword(c, platform, current);
   requirePassword(c, wanted);
+  const spend = knowsNoPassword(c.var) ? () => {} : await requireOwner(c, platform, form);
   const password = await hashPassword(wanted);
+  spend();
+  const key_ended = !!platform.people.get(person.id)?.api_key_id;
   platform.people.change(person.id, { password, must_change_password: false });
-  endOtherSessions(platform, person.id, session?.id);
+  endAllAccess(platform, person.id, session?.id);
+  return { key_ended };
 }
 
 export async function resetPassword(
@@ -55,43 +62,39 @@ export const phoneBindingOf = ({ phone }: Person) => ({
   direct_code_supported: true,
 });
 
-/** Binds a number that is proven by its code; a number bound before must be given up knowingly. */
-export function bindPhone(c: Context<Visit>, platform: Platform, given: unknown, form: Json) {
-  const { codes, people } = platform;
+/** Binds a number that is proven by its code. Only another code gives up the one that was bound before. */
+export async function bindPhone(c: Context<Visit>, platform: Platform, given: unknown, form: Json) {
   const { person } = c.var;
   const phone = requirePhone(c, given);
-  const typedOld = cleanPhone(form.current_phone) === person.phone;
-  const proofs = [
-    { target: person.phone, purpose: 'current', code: form.current_code },
-    { target: typedOld ? person.phone : '', purpose: 'bind', code: form.current_code },
-    { target: person.email, purpose: 'phone', code: form.email_code },
-  ].filter(({ target, code }) => target && code);
-  const proof = proofs.find(({ target, purpose, code }) =>
-    isRightCode(c, platform, target, purpose, code),
-  );
-  if (person.phone && !proof) {
-    refuse(
-      c,
-      400,
-      '请先输入发到当前手机号或邮箱的验证码。',
-      'First enter the code sent to your current phone number or email.',
-    );
-  }
+  const spend = await requireOwner(c, platform, { ...form, ...(person.phone && { password: '' }) });
   requireCode(c, platform, phone, 'bind', form.code);
   requireFreeLogin(c, platform, { phone });
-  if (proof) codes.spend(proof.target, proof.purpose);
-  return phoneBindingOf(people.change(person.id, { phone }));
+  spend();
+  return phoneBindingOf(platform.people.change(person.id, { phone }));
+}
+
+/** Another address to sign in with, in place of the one of now. */
+export async function changeEmail(c: Context<Visit>, platform: Platform, form: Json) {
+  const email = requireEmail(c, form.new_email);
+  const current_code = form.current_email_code;
+  const spend = await requireOwner(c, platform, { password: form.password, current_code });
+  requireCode(c, platform, email, 'bind', form.new_email_code);
+  requireFreeLogin(c, platform, { email });
+  spend();
+  platform.people.change(c.var.person.id, { email });
+  return { email };
 }
 
 /**
  * Binds an e-mail address that is proven by its code. When it has an account already, the phone
  * number and everything the person wrote move there, and the session goes on as that account.
  */
-export function bindEmail(c: Context<Visit>, platform: Platform, given: unknown, code: unknown) {
+export async function bindEmail(c: Context<Visit>, platform: Platform, form: Json) {
   const { people } = platform;
   const { person, session, token } = c.var;
-  const email = requireEmail(c, given);
-  requireCode(c, platform, email, 'bind', code);
+  const email = requireEmail(c, form.email);
+  const spend = await requireOwner(c, platform, form);
+  requireCode(c, platform, email, 'bind', form.code);
 
   const other = personByEmail(platform, email);
   if (!other || other.id === person.id) {
@@ -100,6 +103,7 @@ export function bindEmail(c: Context<Visit>, platform: Platform, given: unknown,
       scheme: 'Bearer',
       valid_until: session?.expires_at,
     };
+    spend();
     const changed = people.change(person.id, { email });
     return sessionAnswer(platform, changed, ticket, { merged_account: false, email });
   }
@@ -111,6 +115,7 @@ export function bindEmail(c: Context<Visit>, platform: Platform, given: unknown,
       'This email belongs to another account. Use a different one.',
     );
   }
+  spend();
   endOtherSessions(platform, person.id, session?.id);
   const merged = inherit(platform, person, other);
   const ticket = startSession(c, platform, merged);

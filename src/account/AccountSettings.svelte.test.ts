@@ -3,7 +3,12 @@ import { render } from 'vitest-browser-svelte';
 import AccountSecurity from '#account/AccountSecurity.svelte';
 import AccountSettings from '#account/AccountSettings.svelte';
 import { generateInitialsImage } from '#account/initialsImage.ts';
-import { updateUserPassword, updateUserProfile } from '#api/identity.ts';
+import {
+  getPhoneBinding,
+  sendCurrentPhoneCode,
+  updateUserPassword,
+  updateUserProfile,
+} from '#api/identity.ts';
 import { getMobileMeDevices } from '#api/people.ts';
 import { getSessionUser, type AppConfig, type SessionUser } from '#api/session.ts';
 import { config, user } from '#app/stores.ts';
@@ -93,17 +98,31 @@ test('what another device has changed meanwhile stays, and is shown', async () =
   });
 });
 
-test('who has no password yet sets one without being asked for it', async () => {
+test('who has no password yet, or forgot it, shows by a code that it is them', async () => {
   vi.mocked(getSessionUser).mockResolvedValue({ ...anna, has_password: true });
-  vi.mocked(updateUserPassword).mockResolvedValue(true);
+  vi.mocked(getPhoneBinding).mockResolvedValue({ bound: true, phone: '138****8000' });
+  vi.mocked(sendCurrentPhoneCode).mockResolvedValue({});
+  vi.mocked(updateUserPassword).mockResolvedValue({});
   config.set({ authentication: { password_signin: true } } as unknown as AppConfig);
   user.set({ ...anna, has_password: false });
   const screen = await render(AccountSecurity);
   await screen.getByRole('button', { name: 'Set Password' }).click();
   await expect.element(screen.getByLabelText('Current password')).not.toBeInTheDocument();
-  await screen.getByLabelText('New password', { exact: true }).fill('Tarnis2026');
-  await screen.getByLabelText('Confirm new password').fill('Tarnis2026');
-  await screen.getByRole('button', { name: 'Save' }).click();
-  await expect.element(screen.getByRole('button', { name: 'Change Password' })).toBeVisible();
-  expect(updateUserPassword).toHaveBeenCalledWith(expect.anything(), '', 'Tarnis2026');
+  const change = async () => {
+    await expect.element(screen.getByText('The code goes to 138****8000.')).toBeVisible();
+    await screen.getByRole('button', { name: 'Send Code' }).click();
+    await screen.getByLabelText("Code that confirms it's you 1").fill('123456');
+    await screen.getByLabelText('New password', { exact: true }).fill('Tarnis2026');
+    await screen.getByLabelText('Confirm new password').fill('Tarnis2026');
+    await screen.getByRole('button', { name: 'Save' }).click();
+  };
+  await change();
+  const again = screen.getByRole('button', { name: 'Change Password' });
+  await again.click();
+  await screen.getByLabelText('Current password').fill('Forgotten1');
+  await screen.getByRole('button', { name: 'Forgot your password? Confirm with a code' }).click();
+  await change();
+  await expect.poll(() => vi.mocked(updateUserPassword).mock.calls.length).toBe(2);
+  for (const [, ...sent] of vi.mocked(updateUserPassword).mock.calls)
+    expect(sent).toEqual(['', 'Tarnis2026', '123456']);
 });

@@ -7,6 +7,8 @@ const education = sessionClient();
 /** The user's place in the schools. */
 export interface EducationState extends PermissionAnswer {
   profiles?: EducationProfile[];
+  /** The school has set a new password, and the person has just come by a code instead. */
+  knows_no_password?: boolean;
   ai_access?: EducationAiAccess;
 }
 /** Whether the user may chat with AI now. */

@@ -116,8 +116,27 @@ export async function addUser(
   return answer?.account ? normalizeAccountUser(answer.account) : answer;
 }
 
-export const updateUserPassword = (token: string, password: string, newPassword: string) =>
-  identity.post(token, path`/identity/password`, { password, new_password: newPassword });
+/** What the service says of a new password. */
+export interface PasswordChange {
+  /** An API key has ended with the old one. */
+  key_ended?: boolean;
+}
+
+/**
+ * Before it changes how somebody signs in, the service asks for the password, or for the code that went to what they
+ * have: `currentCode`, here and in the calls below.
+ */
+export const updateUserPassword = (
+  token: string,
+  password: string,
+  newPassword: string,
+  currentCode = '',
+) =>
+  identity.post<PasswordChange | null>(token, path`/identity/password`, {
+    password,
+    new_password: newPassword,
+    current_code: currentCode || undefined,
+  });
 
 export const sendEmailVerificationCode = (
   email: string,
@@ -193,7 +212,7 @@ export const getPhoneAuthCaptcha = () =>
 export const getPhoneBinding = (token: string) =>
   identity.get<PhoneBinding>(token, path`/phone-auth/phone`);
 
-/** Sends a code to the number that is bound now. */
+/** Sends a code to the number that is bound now, or to the e-mail address of whoever has none. */
 export const sendCurrentPhoneCode = (
   token: string,
   verification?: { phone: string; captchaToken: string; captchaCode: string } | null,
@@ -233,9 +252,25 @@ export const bindPhone = (
 export const sendBindEmailCode = (token: string, email: string) =>
   identity.post<SentCode>(token, path`/phone-auth/bind-email/send`, { email }, IN_LANGUAGE);
 
-export const bindLoginEmail = (token: string, email: string, code: string) =>
+export const bindLoginEmail = (
+  token: string,
+  email: string,
+  code: string,
+  password = '',
+  currentCode = '',
+) =>
   identity
-    .post(token, path`/phone-auth/bind-email`, { email, code }, IN_LANGUAGE)
+    .post(
+      token,
+      path`/phone-auth/bind-email`,
+      {
+        email,
+        code,
+        password: password || undefined,
+        current_code: currentCode || undefined,
+      },
+      IN_LANGUAGE,
+    )
     .then(normalizeSessionUser);
 
 export const changeLoginEmail = (
@@ -243,11 +278,17 @@ export const changeLoginEmail = (
   currentEmailCode: string,
   newEmail: string,
   newEmailCode: string,
+  password = '',
 ) =>
   identity.post<{ token?: string } | null>(
     token,
     path`/phone-auth/change-email`,
-    { current_email_code: currentEmailCode, new_email: newEmail, new_email_code: newEmailCode },
+    {
+      current_email_code: currentEmailCode,
+      new_email: newEmail,
+      new_email_code: newEmailCode,
+      password: password || undefined,
+    },
     ALWAYS,
   );
 

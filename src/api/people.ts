@@ -1,5 +1,5 @@
 import { toErrorMessage } from '#api/errorText.ts';
-import type { Captcha, PhoneBinding, SentCode } from '#api/identity.ts';
+import type { Captcha, PasswordChange, PhoneBinding, SentCode } from '#api/identity.ts';
 import { path, tokenClient, withQuery } from '#api/request.ts';
 import type { AccountUser } from '#api/session.ts';
 import type { UserSettings } from '#app/settingsRecord.ts';
@@ -177,20 +177,37 @@ export const getMobileMeDevices = (token: string) =>
 export const deleteMobileMeDevice = (token: string, deviceId: string) =>
   people.remove<{ revoked?: boolean } | null>(token, path`/people/me/devices/${deviceId}`);
 
-export const updateMobileMePassword = (token: string, oldPassword: string, newPassword: string) =>
-  people.put(token, path`/people/me/password`, {
+export const updateMobileMePassword = (
+  token: string,
+  oldPassword: string,
+  newPassword: string,
+  currentCode = '',
+) =>
+  people.put<PasswordChange | null>(token, path`/people/me/password`, {
     old_password: oldPassword,
     new_password: newPassword,
+    current_code: currentCode || undefined,
   });
 
 export const sendMobileMeEmailCode = (token: string, email: string) =>
   people.post<SentCode>(token, path`/people/me/email/send-code`, { email }, IN_LANGUAGE);
 
-export const bindMobileMeEmail = (token: string, email: string, code: string) =>
+export const bindMobileMeEmail = (
+  token: string,
+  email: string,
+  code: string,
+  password = '',
+  currentCode = '',
+) =>
   people.post<{ token?: string; account_merged?: boolean } | null>(
     token,
     path`/people/me/email/bind`,
-    { email, code },
+    {
+      email,
+      code,
+      password: password || undefined,
+      current_code: currentCode || undefined,
+    },
     IN_LANGUAGE,
   );
 
@@ -213,6 +230,7 @@ export const bindMobileMePhone = (
   currentPhone = '',
   currentCode = '',
   emailCode = '',
+  password = '',
 ) =>
   people.post<PhoneBinding>(
     token,
@@ -223,6 +241,7 @@ export const bindMobileMePhone = (
       current_phone: currentPhone || undefined,
       current_code: currentCode || undefined,
       email_code: emailCode || undefined,
+      password: password || undefined,
     },
     IN_LANGUAGE,
   );
