@@ -133,6 +133,30 @@ async function openAsked(page: Page, title: string) {
   await expect(page.getByText(asked.content)).toBeVisible();
 }
 
+test('the search is closed on the way from a chat to an action, and the page stays', async ({
+  page,
+}) => {
+  await signInNewcomer(page);
+  await openAsked(page, '浮力');
+  await page.keyboard.press('Control+k');
+  const dialog = page.getByRole('dialog', { name: '搜索' });
+  await dialog.getByRole('option', { name: '浮力' }).hover();
+  await expect(dialog.getByText('讲讲浮力')).toBeVisible();
+  await dialog
+    .getByRole('option')
+    .first()
+    .evaluate(async (action) => {
+      action.dispatchEvent(new PointerEvent('pointermove', { bubbles: true }));
+      await Promise.resolve();
+      const escape = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true });
+      document.activeElement!.dispatchEvent(escape);
+      // A slow computer comes to the rest only now.
+      for (const end = performance.now() + 100; performance.now() < end;);
+    });
+  await expect(dialog).toBeHidden();
+  await expect(page.getByRole('log').getByText('讲讲浮力')).toBeVisible();
+});
+
 test('on a phone a chat goes into a folder, is found there, and comes out again', async ({
   page,
 }) => {
