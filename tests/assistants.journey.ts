@@ -76,7 +76,14 @@ test('a connected model becomes an assistant, which answers in the chat', async 
   await page.getByRole('button', { name: '运行' }).click();
   await page.getByRole('button', { name: '取消' }).click();
   await expect(page.getByRole('button', { name: '运行' })).toBeVisible();
-  await expect(page.getByRole('list', { name: '对话' }).getByRole('listitem')).toHaveCount(1);
+  const messages = page.getByRole('list', { name: '对话' }).getByRole('listitem');
+  await expect(messages).toHaveCount(1);
+  await page.getByLabel('用户消息').fill('还在吗？');
+  await page.getByRole('button', { name: '添加', exact: true }).click();
+  await expect(messages).toHaveCount(2);
+  page.once('dialog', (dialog) => dialog.accept());
+  await page.reload();
+  await expect(messages).toHaveCount(2);
 
   await signIn('student@tarnis.local');
   await page.goto(at('/?model=tarnis-model'));

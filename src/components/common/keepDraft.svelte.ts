@@ -7,7 +7,9 @@ import { parseJson } from '#base/records.ts';
 const SECRET = /password|secret|token$|(^|_)key$/i;
 /** Forms that went with words in them, each with how it is let go. */
 const left = new Map<string, () => void>();
-const withoutSecrets = (name: string, value: unknown) => (SECRET.test(name) ? undefined : value);
+/** The key of a row is a number, and no secret. */
+const withoutSecrets = (name: string, value: unknown) =>
+  SECRET.test(name) && typeof value !== 'number' ? undefined : value;
 
 /**
  * What somebody has typed into a form outlives the page, a reload and an ended session, for that person
