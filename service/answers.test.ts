@@ -238,6 +238,11 @@ test.each([
   const question = ask('先问我：什么是浮力？', target);
   const { task_id } = await student.read<{ task_id: string }>('POST', CHAT, question);
   await asked;
+  // The phone has lost its connection for a moment.
+  const askedAgain = new Promise((resolve) => page.once('tarnis:conversation', resolve));
+  page.auth = { session_ticket: token, page: page.id };
+  page.io.engine.close();
+  await askedAgain;
   expect((await chat.read()).answer.done).toBeFalsy();
 
   await end(page, task_id);

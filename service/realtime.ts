@@ -7,6 +7,8 @@ import { isOpen, sessionOf } from './base/sessions.ts';
 import type { Platform } from './platform.ts';
 
 const CHECK_TIME = 2000;
+/** Milliseconds in which a page that has lost its connection is expected back. */
+const COMES_BACK = 20_000;
 
 /** The live connection: who is here, and the events that go to them. */
 export class Realtime {
@@ -36,7 +38,10 @@ export class Realtime {
     this.server.to(roomOf(personId)).emit(event, payload);
   }
 
-  /** Puts a question to one page of a person, and waits as long as that page is there. Gives nothing without an answer. */
+  /**
+   * Puts a question to one page of a person, and again when the page comes back over another connection. Gives
+   * nothing without an answer: when the page is closed, or stays away.
+   */
   async ask(
     personId: string,
     socketId: string,
@@ -44,17 +49,29 @@ export class Realtime {
     payload: unknown,
     stop: AbortSignal,
   ) {
-    const socket = this.server.sockets.sockets.get(socketId);
-    if (!socket || !this.belongs(socketId, personId)) return null;
+    const first = this.server.sockets.sockets.get(socketId);
+    if (!first || !this.belongs(socketId, personId)) return null;
     stop.throwIfAborted();
     const { promise, resolve, reject } = Promise.withResolvers<unknown>();
-    const leave = () => resolve(null);
+    let latest: Socket;
+    let away: NodeJS.Timeout | undefined;
+    const put = (socket: Socket) => {
+      if (pageOf(socket) !== pageOf(first) || !this.belongs(socket.id, personId)) return;
+      clearTimeout(away);
+      latest = socket;
+      socket.emit(event, payload, resolve);
+      socket.once('disconnect', (reason) => {
+        const isClosed = /namespace|shutting down/.test(reason);
+        if (socket === latest) away = setTimeout(resolve, isClosed ? 0 : COMES_BACK, null).unref();
+      });
+    };
     const giveUp = () => reject(stop.reason);
-    socket.once('disconnect', leave);
     stop.addEventListener('abort', giveUp);
-    socket.emit(event, payload, resolve);
+    this.server.on('connection', put);
+    put(first);
     return promise.finally(() => {
-      socket.off('disconnect', leave);
+      clearTimeout(away);
+      this.server.off('connection', put);
       stop.removeEventListener('abort', giveUp);
     });
   }
@@ -133,6 +150,9 @@ export class Realtime {
     socket.join(socket.data.rooms);
   }
 }
+
+/** A page goes by the first connection it had, which it names with each later one. */
+const pageOf = ({ id, handshake }: Socket) => textOf(handshake.auth.page) || id;
 
 const roomOf = (personId: string) => `person:${personId}`;
 

@@ -50,6 +50,8 @@ const sessionTicket = () => ({ session_ticket: readSessionToken() });
 
 async function connectRealtime(websocketOnly: boolean) {
   const { io } = await import('socket.io-client');
+  /** The first connection, by which the service knows this page again. */
+  let page: string | undefined;
   const connection = io(API_ORIGIN, {
     path: REALTIME_PATH,
     transports: websocketOnly ? ['websocket'] : ['polling', 'websocket'],
@@ -57,12 +59,13 @@ async function connectRealtime(websocketOnly: boolean) {
     reconnectionDelayMax: LONGEST_PAUSE,
     randomizationFactor: 0.5,
     // Asked at every handshake, since a later sign-in has another ticket.
-    auth: (answer) => answer(sessionTicket()),
+    auth: (answer) => answer({ ...sessionTicket(), page }),
   });
   let heartbeat: ReturnType<typeof setInterval> | undefined;
 
   connection.on('connect', () => {
     debugLog('connected', connection.id);
+    page ??= connection.id;
     setOnline(true);
     mayWait = true;
     announceSession();

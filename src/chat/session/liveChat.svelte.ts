@@ -377,13 +377,21 @@ export class LiveChat extends StoredChat {
   /** Puts a question of the service to the person. Unseen questions stay open for other windows. */
   ask(dialog: EventDialog) {
     if (!this.onScreen) return;
-    this.dialog?.reply(false);
     const reply = (answer: string | boolean) => {
       this.dialog = null;
       dialog.reply(answer);
       if (this.runs.any) this.watch();
     };
-    this.dialog = { ...dialog, reply };
+    const { dialog: open } = this;
+    const isSame = (['answerId', 'title', 'message'] as const).every(
+      (field) => open?.[field] === dialog[field],
+    );
+    // Put again after the connection was lost, it keeps what has been typed.
+    if (open && isSame) open.reply = reply;
+    else {
+      open?.reply(false);
+      this.dialog = { ...dialog, reply };
+    }
   }
 
   /** An answer that goes on, or is over, waits for nobody. */
