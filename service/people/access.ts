@@ -74,6 +74,7 @@ export function accessOf(platform: Platform, person: Person) {
   return {
     conversation: {
       attachments: true,
+      delete_messages: true,
       model_comparison: true,
       private_sessions: true,
       force_private_sessions: false,

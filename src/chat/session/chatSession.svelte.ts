@@ -275,6 +275,7 @@ export class ChatSession extends LiveChat {
       question.length > LONGEST_TITLE ? `${question.slice(0, LONGEST_TITLE)}...` : question;
     try {
       await this.create(title);
+      this.title = title;
     } catch {
       this.tell('error', t('Failed to save conversation'));
       return false;

@@ -229,9 +229,15 @@ test('a question of the service waits for the person, however long that takes', 
   const question = eventOf(chat.id, id, 'confirmation', { title: 'Search the web?' });
   live.receive('tarnis:conversation', question, reply);
   await clock.pass(100_000);
+  // The connection was lost, and the service asks again over the new one.
+  const { dialog } = chat;
+  const secondReply = vi.fn();
+  live.receive('tarnis:conversation', question, secondReply);
+  expect(chat.dialog).toBe(dialog);
   chat.dialog!.reply(true);
   await clock.pass(20_000);
-  expect(reply).toHaveBeenCalledExactlyOnceWith(true);
+  expect(reply).not.toHaveBeenCalled();
+  expect(secondReply).toHaveBeenCalledExactlyOnceWith(true);
   expect(chat.running).toBe(true);
   expect(toast.info).not.toHaveBeenCalled();
 
@@ -630,7 +636,7 @@ test('a temporary chat stays here until it is saved, with its files and settings
   expect(await chat.saveTemporaryChat()).toBe(true);
   const [{ chat: stored }] = service.writes;
   expect(stored).toMatchObject({ params: { temperature: 0 }, files: [{ id: 'f1' }] });
-  expect(stored.title).toBe(`${'x'.repeat(50)}...`);
+  expect([stored.title, chat.title]).toEqual(Array(2).fill(`${'x'.repeat(50)}...`));
   // The answer on its way still knows the old name.
   const [{ id }] = answersOf(chat);
   live.receive('tarnis:conversation', eventOf('local:socket-1', id, 'message', { content: 'Hi' }));
