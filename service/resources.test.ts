@@ -48,7 +48,7 @@ test('a file is read while its status is followed', async () => {
 const SHEET = utils.book_new(
   utils.aoa_to_sheet([
     ['姓名', '分数'],
-    ['李子墨', 84],
+    ['李子墨', 84, new Date(2026, 8, 11)],
   ]),
   '成绩',
 );
@@ -110,7 +110,7 @@ test.each([
     'a spreadsheet',
     '成绩.xlsx',
     write(SHEET, { type: 'array' }),
-    { content: '姓名,分数\n李子墨,84' },
+    { content: '姓名,分数,\n李子墨,84,2026-09-11' },
   ],
   ['a film', 'film.mp4', 'ftyp', { status: 'completed' }],
   ['an empty file', 'empty.txt', '', { error: expect.stringContaining('空') }],

@@ -51,9 +51,9 @@ async function readPdf(bytes: Uint8Array) {
 }
 
 async function readSheets(bytes: Uint8Array) {
-  const { read, utils } = await import('@e965/xlsx');
-  const { Sheets } = read(bytes, { type: 'array', nodim: true });
-  return Object.values(Sheets)
+  const { utils } = await import('@e965/xlsx');
+  const { openWorkbook } = await import('#base/openWorkbook.ts');
+  return Object.values(openWorkbook(bytes).Sheets)
     .map((sheet) => utils.sheet_to_csv(sheet))
     .join('\n\n');
 }

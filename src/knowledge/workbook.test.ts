@@ -15,7 +15,16 @@ test.each([
     Buffer.from('\ufeff日期;分数\n2026-01-02;"3;5"'),
     '日期,分数;2026-01-02,3;5',
   ],
-  ['a web table named .xls', Buffer.from('<table><tr><td>a</td><td>b</td></tr></table>'), 'a,b'],
+  [
+    'classes and scores',
+    Buffer.from('8-3,3:2,=1+1,1/2,\n="007","=""008""",1e5,TRUE,3%'),
+    '8-3,3:2,=1+1,1/2,;007,008,1e5,TRUE,3%',
+  ],
+  [
+    'a web table named .xls',
+    Buffer.from('<table><tr><td>8-3</td><td>20260112345678901</td></tr></table>'),
+    '8-3,20260112345678901',
+  ],
   ['nothing', new Uint8Array(), ''],
 ])('reads %s', (_kind, bytes, expected) => {
   const [sheet] = readWorkbook(new Uint8Array(bytes).buffer);

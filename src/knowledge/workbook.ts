@@ -1,5 +1,5 @@
-import { type CellObject, read, utils, type WorkSheet } from '@e965/xlsx';
-import { decodeText, isReadable } from '#base/decodeText.ts';
+import { type CellObject, utils, type WorkSheet } from '@e965/xlsx';
+import { openWorkbook } from '#base/openWorkbook.ts';
 import { safeWebUrl } from '#base/webUrl.ts';
 
 export interface SheetCell {
@@ -22,28 +22,17 @@ export interface Sheet {
   row: (index: number) => SheetCell[];
 }
 
-const isZip = ([p, k, kind]: Uint8Array) => p === 0x50 && k === 0x4b && kind < 9;
-const isOldExcel = ([d, o]: Uint8Array) => d === 0xd0 && o === 0xcf;
-
 /** Places in the workbook, or files beside it, cannot be reached from here. */
 const linkOf = (target = '') => (/^mailto:/i.test(target) ? target : safeWebUrl(target));
 
-/** Reads Excel and CSV files, also web tables that call themselves Excel. Throws for others. */
 export function readWorkbook(data: ArrayBuffer): Sheet[] {
-  const bytes = new Uint8Array(data);
-  const options = { dense: true, nodim: true, dateNF: 'yyyy-mm-dd' };
-  const workbook =
-    isZip(bytes) || isOldExcel(bytes)
-      ? read(bytes, { ...options, type: 'array' })
-      : read(plainText(bytes), { ...options, type: 'string' });
+  const workbook = openWorkbook(new Uint8Array(data));
   return workbook.SheetNames.map((name) => describe(name, workbook.Sheets[name]));
 }
 
-function plainText(bytes: Uint8Array) {
-  const text = decodeText(bytes);
-  if (!isReadable(text)) throw new Error('Neither a workbook nor a text');
-  return text;
-}
+/** Texts have no cells of a kind, only what is written there. */
+const isNumber = ({ t, w = '' }: CellObject) =>
+  t === 'n' || (t === 's' && /^-?\d[\d,]*(\.\d+)?%?$/.test(w));
 
 function describe(name: string, sheet: WorkSheet): Sheet {
   const { s: start, e: end } = utils.decode_range(sheet['!ref'] ?? 'A1:A1');
@@ -60,7 +49,7 @@ function describe(name: string, sheet: WorkSheet): Sheet {
       const cell = cells[line]?.[column];
       shown.push({
         text: cell ? utils.format_cell(cell) : '',
-        isNumber: cell?.t === 'n',
+        isNumber: Boolean(cell && isNumber(cell)),
         link: linkOf(cell?.l?.Target),
         colspan: area && area.e.c - area.s.c + 1,
         rowspan: area && area.e.r - area.s.r + 1,
