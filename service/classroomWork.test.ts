@@ -87,7 +87,8 @@ test('homework is a task, is handed in once more until it closes, and each sees 
     (await teacher.send('POST', `${ROOM}/tasks/${task!.id}/remind`)).status;
   expect(await remind()).toBe(200);
   await teacher.read('PATCH', path, { closed: true });
-  expect((await student.send('POST', `${path}/submit`, { content: '第三次' })).status).toBe(410);
+  const late = { content: '三'.repeat(200_000) };
+  expect((await student.send('POST', `${path}/submit`, late)).status).toBe(410);
   expect(await remind()).toBe(409);
 });
 

@@ -58,10 +58,10 @@ export function classAssignments(platform: Platform) {
       const { content, replaces } = await bodyOf(c);
       const assignment = seen(c);
       const { id: assignment_id } = assignment;
-      const text = requireShort(c, 'text', content);
-      if (!text.trim()) return incomplete(c);
       if (isOver(assignment) || roomOf(assignment.classroom_id)?.archived)
         refuse(c, 410, '这份作业已经截止。', 'This homework is closed.');
+      const text = requireShort(c, 'text', content);
+      if (!text.trim()) return incomplete(c);
       const user_id = c.var.person.id;
       const known = assignmentSubmissions.find({ assignment_id, user_id });
       // What has been marked stays so until something else is handed in.

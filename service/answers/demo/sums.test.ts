@@ -18,6 +18,7 @@ test.each([
   'x² − 4 = 0',
   '1 + (2',
   '5 / 0',
+  '2026-12-24 是星期几？',
   '看第 3-4 页的内容，讲一讲作者的主要观点和例子',
   '光合作用',
 ])('leaves %s alone', (question) => expect(workOut(question, 'zh')).toBeNull());

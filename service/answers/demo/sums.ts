@@ -6,6 +6,8 @@ export interface Linear {
   rest: number;
 }
 
+const DATE = /^\d{4}([-/])\d{1,2}\1\d{1,2}$/;
+
 /** Works out a sum or a linear equation that the text is about; null when there is none. */
 export function workOut(text: string, language: Language): string | null {
   const found = text
@@ -13,7 +15,7 @@ export function workOut(text: string, language: Language): string | null {
     .match(/[-(\d.xX][\d.xX\s+\-−*/×÷()=^]*[\dxX)]/g)
     ?.find((part) => /\S\s*[+\-−*/×÷=]/.test(part))
     ?.trim();
-  if (!found) return null;
+  if (!found || DATE.test(found)) return null;
   const [left, right, ...more] = found.split('=').map(read);
   if (!left || right === null || more.length) return null;
   if (right) return solve(found, left, right, language);

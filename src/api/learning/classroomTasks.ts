@@ -52,7 +52,7 @@ export interface ClassroomNotification {
 }
 
 export const createClassroomTask = (classroomId: string, task: object) =>
-  learning.postOnce<ClassroomTask>(path`/learning/classrooms/${classroomId}/tasks`, task);
+  learning.postAgain<ClassroomTask>(path`/learning/classrooms/${classroomId}/tasks`, task);
 
 export const updateClassroomTask = (
   classroomId: string,
@@ -86,7 +86,7 @@ export const listClassroomNotifications = (classroomId: string, limit = 50) =>
   );
 
 export const createClassroomNotification = (classroomId: string, notice: object) =>
-  learning.postOnce<ClassroomNotification>(
+  learning.postAgain<ClassroomNotification>(
     path`/learning/classrooms/${classroomId}/notifications`,
     notice,
   );
@@ -95,7 +95,7 @@ export const deleteClassroomNotification = (classroomId: string, notificationId:
   learning.remove(path`/learning/classrooms/${classroomId}/notifications/${notificationId}`);
 
 export const createAssignment = (classroomId: string, assignment: object) =>
-  learning.postOnce<Assignment>(path`/learning/classrooms/${classroomId}/assignments`, assignment);
+  learning.postAgain<Assignment>(path`/learning/classrooms/${classroomId}/assignments`, assignment);
 
 export const updateAssignment = (
   assignmentId: string,
