@@ -211,6 +211,18 @@ test('an earlier chat is read like a file, alone or with its folder, and only by
   const other = service.as(await service.signIn('teacher'));
   expect(await read({ type: 'chat', id }, other)).toEqual([]);
   expect(await read({ type: 'folder', id: folder_id }, other)).toEqual([]);
+
+  // Of a full folder the latest chats are read, and the reader hears of the rest.
+  for (let count = 0; count < 12; count++)
+    await student.read('POST', '/conversations/new', { chat, folder_id });
+  const question = await newChat();
+  const target = { stream: true, session_id: socket.id, chat_id: question.id, id: 'a' };
+  const files = [{ type: 'folder', id: folder_id }];
+  await student.read('POST', CHAT, ask('接着讲', { ...target, files }));
+  const told = async () => ((await question.read()).answer.statusHistory as Json[])?.at(-1);
+  await expect
+    .poll(told)
+    .toMatchObject({ description: expect.stringContaining('还有 3 段没有读') });
 });
 
 test('whoever stops an answer need not wait until their picture has been read', async () => {

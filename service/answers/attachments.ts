@@ -17,7 +17,14 @@ export interface Reading extends Excerpt {
   id: string;
   type: 'file' | 'chat';
   name: string;
+  /** The chats of its folder that there was no room for. */
+  others?: { folder: string; count: number };
 }
+
+/** The same for all folders. */
+export const leftOut = (readings: Reading[]) => [
+  ...new Set(readings.flatMap(({ others }) => (others?.count ? others : []))),
+];
 
 /** What was sent along, and what the model itself knows about the question. */
 export function readingsOf(
@@ -95,10 +102,12 @@ function talksIn(
     .flatMap((match) => chats.all(match, { latest: 'updated_at', count: MOST_CHATS }))
     .toSorted((one, other) => other.updated_at - one.updated_at)
     .slice(0, MOST_CHATS);
+  const count = matches.reduce((sum, match) => sum + chats.count(match), 0) - found.length;
+  const others = folder ? { folder: folder.name, count } : undefined;
   return found.map((chat) => {
     const text = talkOf(platform, chat);
     const excerpt = excerptOf(text, passagesIn(text), asked, READING_LIMIT / found.length);
-    return { id: chat.id, type: 'chat', name: chat.title, ...excerpt };
+    return { id: chat.id, type: 'chat', name: chat.title, ...excerpt, others };
   });
 }
 
@@ -148,6 +157,13 @@ export function* nameReadings(
     const description = say(
       `内容很长，只读了有关的部分：${cut.join('、')}`,
       `Long, so only what fits the question was read: ${cut.join(', ')}`,
+    );
+    yield { type: 'status', data: { action: 'partly_read', description, done: true } };
+  }
+  for (const { folder, count } of leftOut(readings)) {
+    const description = say(
+      `“${folder}”里只读了最近的 ${MOST_CHATS} 段对话，还有 ${count} 段没有读`,
+      `Of “${folder}” the latest ${MOST_CHATS} chats were read, ${count} more were not`,
     );
     yield { type: 'status', data: { action: 'partly_read', description, done: true } };
   }

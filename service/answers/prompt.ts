@@ -1,6 +1,6 @@
 import { isRecord, recordOf, textOf } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
-import type { Reading } from './attachments.ts';
+import { leftOut, type Reading } from './attachments.ts';
 import { GAP } from './excerpt.ts';
 import { chatOf, type Question } from './question.ts';
 
@@ -18,6 +18,8 @@ export function systemPrompt(
   const files = readings.map(
     ({ name, text, isCut }, index) => `[${index + 1}] ${name}\n${isCut ? PARTS : ''}${text}`,
   );
+  for (const { folder, count } of leftOut(readings))
+    files.push(`(The folder “${folder}” holds ${count} older chats that are not shown here.)`);
   const parts = [
     ...instructions,
     textOf(folders.get(chat?.folder_id ?? '')?.data.system_prompt),
