@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Json } from './base/http.ts';
 import { mayManage, roleIn } from './school/classrooms.ts';
+import { moveInvited } from './school/invitations.ts';
 import { snapshotOf } from './school/rights.ts';
 import { agree, startService } from './testService.ts';
 
@@ -234,6 +235,14 @@ test('the code of a class is an agreement to the classroom and to the class behi
   // Taken back, it asks no more.
   await head.read('PATCH', `${ROOM}/members/${waiting[0].id}`, { status: 'removed' });
   expect(await notices('phone')).toEqual([]);
+
+  const old = { id: 'old', classroom_id: 'hewan-room', email: 'soon@hewan.example', user_id: '' };
+  const member = { ...old, role: 'student', status: 'active', created_at: 1 } as const;
+  platform.classroomMembers.put(member);
+  moveInvited(platform);
+  expect(await notices('phone')).toMatchObject([
+    { title: expect.stringContaining('lead邀请你加入') },
+  ]);
 });
 
 test('who leaves a school takes their account along and leaves its classrooms behind', async () => {

@@ -1,5 +1,5 @@
 import sharp from 'sharp';
-import { expect, it, test } from 'vitest';
+import { expect, it, test, vi } from 'vitest';
 import { startService } from './testService.ts';
 
 const service = await startService();
@@ -194,6 +194,17 @@ it('tells the right people of likes, comments and answers, and takes back what i
   const address = `/learning/moments/${id}/comments/${comments[0].id}`;
   expect((await teacher.send('DELETE', address)).status).toBe(404);
   expect((await student.send('DELETE', address)).status).toBe(200);
+});
+
+it('tells nobody of a comment that could not be stored', async () => {
+  const { id } = await post(student);
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.spyOn(service.platform.moments, 'change').mockImplementationOnce(() => {
+    throw new Error('The disk is full.');
+  });
+  const comment = { content: 'Hello' };
+  const { status } = await teacher.send('POST', `/learning/moments/${id}/comments`, comment);
+  expect([status, service.platform.notices.count({ moment_id: id })]).toEqual([500, 0]);
 });
 
 it('lists what is new page by page, and marks as read only what is theirs', async () => {

@@ -1,7 +1,8 @@
 import { spawnSync } from 'node:child_process';
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
 import { afterAll, expect, test, vi } from 'vitest';
 import { startService } from './testService.ts';
 
@@ -53,6 +54,19 @@ test('a full disk lets people read, and says so when they write; a folder has on
   };
   expect(fill).toThrow(/full/);
   await student.read('GET', '/notifications/summary');
+});
+
+test('the data of a newer release is refused in words, and stays as it is', () => {
+  const folder = join(data, 'newer');
+  mkdirSync(folder);
+  const newer = new DatabaseSync(join(folder, 'tarnis.db'));
+  newer.exec('PRAGMA user_version = 99');
+  const { status, stderr } = spawnSync(process.execPath, ['service/main.ts'], {
+    env: { ...process.env, TARNIS_DATA: folder, PORT: '0' },
+  });
+  expect([status, `${stderr}`]).toEqual([1, expect.stringContaining('newer release of Tarnis')]);
+  expect(newer.prepare('SELECT * FROM sqlite_schema').all()).toEqual([]);
+  newer.close();
 });
 
 test('a reset deletes everything, but nothing that a service is using', async () => {

@@ -33,7 +33,7 @@ const VISIBILITIES = ['public', 'private', 'partial', 'exclude'] as const;
 
 /** Short posts with pictures, likes and comments, each for those whom its author chose. */
 export function moments(platform: Platform) {
-  const { moments, notices, people, settings } = platform;
+  const { moments, notices, people, settings, store } = platform;
   const seen = (c: Context<Visit>, id?: string) => permitted(c, moments, maySee, id);
   const answer = (c: Context<Visit>, moment: Moment) =>
     c.json(momentOf(platform, c.var.person, moment));
@@ -163,16 +163,20 @@ export function moments(platform: Platform) {
       const { person } = c.var;
       const moment = seen(c);
       if (moment.liked_user_ids.includes(person.id)) return answer(c, moment);
-      tell(platform, moment.owner, 'like', person, { moment });
       const liked_user_ids = [...moment.liked_user_ids, person.id];
-      return answer(c, moments.change(moment.id, { liked_user_ids }));
+      return store.together(() => {
+        tell(platform, moment.owner, 'like', person, { moment });
+        return answer(c, moments.change(moment.id, { liked_user_ids }));
+      });
     })
     .delete('/:id/like', (c) => {
       const { id } = c.var.person;
       const moment = seen(c);
-      withdraw(platform, { moment_id: moment.id, from_user_id: id, category: 'like' });
       const liked_user_ids = moment.liked_user_ids.filter((liked) => liked !== id);
-      return answer(c, moments.change(moment.id, { liked_user_ids }));
+      return store.together(() => {
+        withdraw(platform, { moment_id: moment.id, from_user_id: id, category: 'like' });
+        return answer(c, moments.change(moment.id, { liked_user_ids }));
+      });
     })
 
     .post('/:id/comments', async (c) => {
@@ -188,10 +192,6 @@ export function moments(platform: Platform) {
         moment.comments.find(({ id }) => id === form.parent_comment_id) ?? {};
       const comment_id = randomUUID();
       const news = { moment, text, comment_id };
-      if (target_user_id && target_user_id !== moment.owner) {
-        tell(platform, target_user_id, 'reply', person, news);
-      }
-      tell(platform, moment.owner, 'comment', person, news);
       const comment = {
         id: comment_id,
         user_id: person.id,
@@ -199,16 +199,24 @@ export function moments(platform: Platform) {
         content: text,
         created_at: Date.now(),
       };
-      return answer(c, moments.change(moment.id, { comments: [...moment.comments, comment] }));
+      return store.together(() => {
+        if (target_user_id && target_user_id !== moment.owner) {
+          tell(platform, target_user_id, 'reply', person, news);
+        }
+        tell(platform, moment.owner, 'comment', person, news);
+        return answer(c, moments.change(moment.id, { comments: [...moment.comments, comment] }));
+      });
     })
     .delete('/:id/comments/:comment', (c) => {
       const moment = seen(c);
       const comment =
         moment.comments.find(({ id }) => id === c.req.param('comment')) ?? notFound(c);
       if (comment.user_id !== c.var.person.id && !mayRemove(c.var.person, moment)) notFound(c);
-      withdraw(platform, { moment_id: moment.id, comment_id: comment.id });
       const comments = moment.comments.filter((other) => other !== comment);
-      return answer(c, moments.change(moment.id, { comments }));
+      return store.together(() => {
+        withdraw(platform, { moment_id: moment.id, comment_id: comment.id });
+        return answer(c, moments.change(moment.id, { comments }));
+      });
     });
 }
 

@@ -38,8 +38,14 @@ function codeOf(error: unknown) {
   return errcode === undefined ? code : errcode & 0xff;
 }
 
+/** The folder is that of a release whose records this one would misread. */
+export class NewerData extends Error {}
+
 /** Why a service can't start, in one line for whoever started it. */
 export function whyNoStart(error: unknown, folder: string, port: string) {
+  if (error instanceof NewerData) {
+    return `${folder} was written by a newer release of Tarnis. Start that one, or choose another folder with TARNIS_DATA.`;
+  }
   const code = codeOf(error);
   const is = (...codes: (string | number)[]) => codes.includes(code ?? '');
   if (is('EADDRINUSE')) return `Port ${port} is taken. Choose one with PORT.`;

@@ -1,8 +1,12 @@
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite';
+import { NewerData } from './folder.ts';
 import { isInList, type Link, type Links, linksOf, relinked } from './links.ts';
 import { breathe, workOn } from './parts.ts';
 import { type Searchable, TextIndex } from './textIndex.ts';
 import { Turns } from './turns.ts';
+
+/** What is stored says by which release. The number rises when earlier ones would misread it. */
+const VERSION = 1;
 
 export interface Identified {
   id: string;
@@ -54,6 +58,8 @@ export class Store {
 
   constructor(file = ':memory:') {
     this.database = new DatabaseSync(file);
+    const version = Number(this.database.prepare('PRAGMA user_version').get()?.user_version);
+    if (version > VERSION) throw new NewerData();
     // Written through to the disk: what people were told is saved outlives a pulled plug.
     this.database.exec(`
       PRAGMA journal_mode = WAL;
@@ -67,6 +73,7 @@ export class Store {
       CREATE TABLE IF NOT EXISTS contents (id TEXT PRIMARY KEY, bytes BLOB NOT NULL);
       CREATE TABLE IF NOT EXISTS before (collection TEXT NOT NULL, id TEXT NOT NULL, data TEXT);
     `);
+    if (version < VERSION) this.database.exec(`PRAGMA user_version = ${VERSION}`);
     this.#giveRoomBack();
     this.#texts = new TextIndex(this.database, (change) => this.together(change));
   }

@@ -193,14 +193,15 @@ export const waitingFor = ({ invitations, people }: Platform, { id: classroom_id
     return { id, user_id, role, status: 'waiting', name: person?.name ?? '', email: contact };
   });
 
-/** Earlier releases had people without an account among the members of a classroom. */
-export function moveInvited({ classroomMembers, invitations }: Platform) {
+/** Earlier releases had people without an account among the members of a classroom, and didn't note who asked them. */
+export function moveInvited({ classroomMembers, classrooms, invitations }: Platform) {
   for (const { id, ...member } of classroomMembers.all({ user_id: '' })) {
     const { classroom_id, role, created_at } = member;
     const email = textOf(Object.entries(member).find(([field]) => field === 'email')?.[1]);
-    const nowhere = { school_id: null, class_id: null, from_user_id: '' };
+    const from_user_id = classrooms.get(classroom_id)?.owner_id ?? '';
+    const place = { school_id: null, class_id: null, classroom_id };
     if (email && role)
-      invitations.put({ id, user_id: '', email, classroom_id, role, created_at, ...nowhere });
+      invitations.put({ id, user_id: '', email, role, ...place, from_user_id, created_at });
     classroomMembers.delete(id);
   }
 }
