@@ -23,7 +23,8 @@ import { latest } from '#base/latest.ts';
 import { textKey } from '#base/textKey.ts';
 import { PageActions } from '#components/common/pageActions.svelte.ts';
 import { i18n } from '#locales/i18n.ts';
-import { parseUserIdentifier } from '#school/people.ts';
+import { parseUserIdentifier, userPrimaryLabel } from '#school/people.ts';
+import type { RoleChange } from '#school/roleChange.ts';
 import type { SchoolWorkspace } from '#school/schoolWorkspace.svelte.ts';
 
 export const IMPORT_HEADER =
@@ -55,6 +56,7 @@ export class SchoolMembers {
     class: { identifier: '', role: 'student' },
   });
   removal = $state.raw<{ circle: Circle; member: SchoolMembership }>();
+  roleChange = $state.raw<RoleChange>();
   /** The password of a new account, which nobody can ask for again. */
   credential = $state.raw<InitialCredential>();
 
@@ -172,14 +174,20 @@ export class SchoolMembers {
     await this.#change(`add ${circle}`, add, textKey('Failed to save member'));
   }
 
-  async changeRole(circle: Circle, { id }: SchoolMembership, role: string) {
+  askForRole(circle: Circle, { id, user_id, user, role: from }: SchoolMembership, role: string) {
     const { schoolId, classId } = this.#workspace;
-    if (!schoolId || !id) return false;
     const change = () =>
       circle === 'school'
         ? updateTarnisPermissionSchoolMember(schoolId, id, { role })
         : updateTarnisPermissionClassMember(schoolId, classId, id, { role });
-    return this.#change(`role ${id}`, change, textKey('Failed to save member'));
+    this.roleChange = {
+      place: circle,
+      userId: user_id,
+      name: userPrimaryLabel(user, user_id),
+      from,
+      to: role,
+      run: () => this.#change(`role ${id}`, change, textKey('Failed to save member')),
+    };
   }
 
   async remove() {
