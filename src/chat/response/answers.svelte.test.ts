@@ -151,7 +151,7 @@ test('the answer is copied with its folded solutions, without what the model tho
   await expect.element(screen.getByText('Copied')).toBeInTheDocument();
 });
 
-const written = `3072[1] 所，见[^1]，3×10<sup>8</sup> 米，$x^9$
+const written = `3072[1] 所，见[^1]，3×10<sup>−8</sup> 米，F<sub>浮</sub>，a<sub>n+1</sub>。$x^9$
 
 \`\`\`py
 if a:
@@ -199,8 +199,8 @@ test.each([
   [
     'sources, notes and figures',
     '3072',
-    '米',
-    '3072[1] 所，见[^1]，3×10⁸ 米',
+    '。',
+    '3072[1] 所，见[^1]，3×10⁻⁸ 米，F浮，a<sub>n+1</sub>。',
     /10<sup>.*8<\/sup> 米/,
   ],
   ['a part of a formula', 'x', '9', '$x^9$', /^\$x\^9\$$/],

@@ -1,8 +1,8 @@
 import { smallFigures } from '#documents/smallFigures.ts';
 
-/** What a selection within it leaves behind, and its parts are nothing without. */
+/** A selection inside one of these leaves it out, and rows, lines and steps fall apart without it. */
 const FORMS = 'table, thead, tbody, tr, ol, ul, pre, [role=math]';
-/** What holds words that can do without. */
+/** Words from within one of these stand by themselves. */
 const PLACES = 'td, th, li';
 const BUTTONS = '.tn-code-block-toolbar-actions, .tn-markdown-table-actions';
 
@@ -36,18 +36,21 @@ export function copySelectedPassage(selection: Selection): HTMLElement {
   return copy;
 }
 
+/** Words and notes read well beside others, 5th, F浮; figures would become part of a number. */
+const WORDS = /^(?:\p{Script=Han}|\p{L}{2}|[[(（])/u;
+
+function writtenInLine({ localName: name, textContent: text }: Element) {
+  const figures = `${name === 'sup' ? '^' : '_'}{${text.replaceAll('−', '-')}}`;
+  return smallFigures(figures, WORDS.test(text) ? text : `<${name}>${text}</${name}>`);
+}
+
 /** The same as text, line by line as it is read. */
 export function selectedText(selection = getSelection()): string {
   if (!selection?.rangeCount) return '';
   const copy = copySelectedPassage(selection);
   // Its pieces are blocks of their own, and each would add a line.
   for (const code of copy.querySelectorAll('pre')) code.replaceChildren(code.textContent);
-  for (const part of copy.querySelectorAll('sup, sub')) {
-    const { localName: name, textContent } = part;
-    const sign = name === 'sup' ? '^' : '_';
-    const markdown = `<${name}>${textContent}</${name}>`;
-    part.replaceWith(smallFigures(`${sign}{${textContent}}`, markdown));
-  }
+  for (const part of copy.querySelectorAll('sup, sub')) part.replaceWith(writtenInLine(part));
   // Only what stands on the page has lines.
   document.body.append(copy);
   const text = copy.innerText.replace(/^\n+|\s+$/g, '');
