@@ -1,13 +1,14 @@
 import { isRecord, type Json, textOf } from '../base/http.ts';
 import { type NoText, textInPicture } from '../base/fileText.ts';
 import { passagesAbout, passagesIn, passagesOf } from '../base/passages.ts';
+import { PORTION } from '../base/portions.ts';
 import { mayUse, mayUseFile } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import type { Chat, KnowledgeBase, Person } from '../records.ts';
 import type { ResolvedModel } from './catalogue.ts';
 import { turnsOf } from './chats.ts';
 import { languageOf } from './demo/topics.ts';
-import { type Excerpt, excerptOf, READING_LIMIT } from './excerpt.ts';
+import { type Excerpt, excerptOf } from './excerpt.ts';
 import { familyOf } from './folders.ts';
 import type { AnswerPiece } from './pieces.ts';
 import type { Question } from './question.ts';
@@ -106,7 +107,7 @@ function talksIn(
   const others = folder ? { folder: folder.name, count } : undefined;
   return found.map((chat) => {
     const text = talkOf(platform, chat);
-    const excerpt = excerptOf(text, passagesIn(text), asked, READING_LIMIT / found.length);
+    const excerpt = excerptOf(text, passagesIn(text), asked, PORTION / found.length);
     return { id: chat.id, type: 'chat', name: chat.title, ...excerpt, others };
   });
 }

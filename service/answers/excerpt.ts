@@ -1,8 +1,6 @@
 import type { Part } from '../base/passages.ts';
+import { PORTION } from '../base/portions.ts';
 import { wordsOf } from '../base/textIndex.ts';
-
-/** Enough for a chapter, little enough for every model. */
-export const READING_LIMIT = 24_000;
 
 /** Stands for what a model isn't given of a text. */
 export const GAP = '[…]';
@@ -24,7 +22,7 @@ export function excerptOf(
   text: string,
   parts: Part[],
   [question = '', earlier = '']: string[],
-  limit = READING_LIMIT,
+  limit = PORTION,
 ): Excerpt {
   const { order, closeness } = byCloseness(parts, question);
   const best = closeness.get(order[0]) ?? 0;
