@@ -433,7 +433,9 @@ test('questions come from a notebook once, and from a text', async () => {
   const form = {
     title: '浮力小测',
     source_type: 'text',
+    // What can be asked stands at the end of a long text.
     source_text:
+      '我们沿着河边慢慢走。\n\n'.repeat(10_000) +
       '浮力是液体对浸在其中的物体向上托的力。阿基米德原理指出，浮力的大小等于物体排开的液体所受的重力。物体漂浮时，浮力等于重力。',
     question_types: ['blank', 'short'],
     question_count: 3,

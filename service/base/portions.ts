@@ -1,4 +1,4 @@
-/** How many characters every model reads at once: about a chapter. */
+/** How many characters a model reads at once. Enough for a chapter, little enough for every model. */
 export const PORTION = 24_000;
 /** More of one text than this would keep people waiting, and cost a lot. */
 const MOST_PORTIONS = 8;

@@ -1,11 +1,12 @@
 import type { Context } from 'hono';
 import { languageOf } from '../answers/demo/topics.ts';
 import { isRecord, type Json, refuse, textOf, type Visit } from '../base/http.ts';
-import { excerptsFrom } from '../base/portions.ts';
+import { breathe } from '../base/parts.ts';
+import { excerptsFrom, portionsOf } from '../base/portions.ts';
 import type { Platform } from '../platform.ts';
 import type { KnowledgeBase } from '../records.ts';
 import { askForJson, modelFor } from './asking.ts';
-import { questionsInText, TRUTHS } from './questionsInText.ts';
+import { questionsInText, shuffled, TRUTHS } from './questionsInText.ts';
 
 export type Kind = 'choice' | 'true_false' | 'blank' | 'short';
 export type Difficulty = 'mixed' | 'easy' | 'medium' | 'hard';
@@ -29,8 +30,8 @@ export interface MadeQuestion {
 }
 
 const MOST = 100;
-/** The house's rules are quick, and look for more than a model that reads every sentence. */
-const LENGTH_FOR_RULES = 200_000;
+/** What the house's rules look through before others have their turn. */
+const LENGTH_AT_ONCE = 60_000;
 
 const KINDS: Record<Kind, string> = {
   choice: '"choice": four "options", exactly one of them right, and "answer" repeats its text',
@@ -71,7 +72,7 @@ export async function makeQuestions(
     ? []
     : asked
       ? await written(platform, c, asked, excerptsFrom(material), wishes)
-      : questionsInText(excerptsFrom(material, LENGTH_FOR_RULES, 4), wishes);
+      : await foundByRules(material, wishes);
   if (made.length) return made;
   if (material && !asked) {
     refuse(
@@ -87,6 +88,18 @@ export async function makeQuestions(
     '这份材料的内容太少，出不了题。请换一份，或补充内容后再试。',
     'There is too little in this material to make questions from. Choose another or add to it.',
   );
+}
+
+/** Of a long text another part comes first each time; the others follow until there are enough. */
+async function foundByRules(material: string, wishes: Wishes) {
+  const made: MadeQuestion[] = [];
+  for (const portion of shuffled(portionsOf(material, LENGTH_AT_ONCE, Infinity).portions)) {
+    made.push(...questionsInText(portion, { ...wishes, count: wishes.count - made.length }));
+    if (made.length === wishes.count) break;
+    await breathe();
+  }
+  const rank = ({ type }: MadeQuestion) => wishes.kinds.indexOf(type);
+  return made.toSorted((one, other) => rank(one) - rank(other));
 }
 
 export const materialOf = ({ resources }: Platform, { file_ids }: KnowledgeBase) =>

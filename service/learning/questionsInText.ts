@@ -362,7 +362,7 @@ const unlike = (answer: string, list: (string | undefined)[]) =>
 const plain = (text = '') => markdownToPlainText(text);
 const unstressed = (text: string) => text.replaceAll('**', '');
 
-function shuffled<T>(list: readonly T[]): T[] {
+export function shuffled<T>(list: readonly T[]): T[] {
   const rest = [...list];
   return list.map(() => rest.splice(Math.floor(Math.random() * rest.length), 1)[0]);
 }

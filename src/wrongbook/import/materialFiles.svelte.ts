@@ -13,7 +13,7 @@ import { textKey } from '#base/textKey.ts';
 import { toast } from '#components/common/toast.ts';
 import { i18n } from '#locales/i18n.ts';
 import { UnansweredQuestion } from '#wrongbook/import/unanswered.svelte.ts';
-import { restText, skippedText } from '#wrongbook/record/duplicates.ts';
+import { skippedText, withRest } from '#wrongbook/record/duplicates.ts';
 import type { WrongbookDetail } from '#wrongbook/wrongbookDetail.svelte.ts';
 
 export const fileName = ({ id, filename, name }: ResourceRecord) => String(filename || name || id);
@@ -71,11 +71,11 @@ export class MaterialFiles {
         const { count, items, duplicate_count, unanswered = [] } = found;
         this.unanswered = unanswered.map((data) => new UnansweredQuestion(id, data));
         const made = { count: count ?? items?.length ?? 1 };
-        // Whoever has to fill in answers does so here.
-        if (made.count || !unanswered.length) this.#onExtracted();
+        if (!made.count && unanswered.length) return textKey('Add the right answers below');
+        this.#onExtracted();
         const skipped = skippedText(duplicate_count, get(i18n));
-        const rest = restText(found, get(i18n));
-        return get(i18n).t('Generated {{count}} mistakes', made) + skipped + rest;
+        const told = get(i18n).t('Generated {{count}} mistakes', made) + skipped;
+        return withRest(told, found, get(i18n));
       },
       textKey('Failed to generate mistakes. Check whether the file has finished processing.'),
     );

@@ -5,19 +5,23 @@ import type { Language } from '#wrongbook/record/values.ts';
 export const skippedText = (count: number | undefined, { t }: Pick<Language, 't'>) =>
   count ? t(', skipped {{count}} duplicates', { count }) : '';
 
-/** What is still in a file after it was read, and how to get it. */
-export function restText(
-  { left_count, unread_share }: WrongbookExtraction,
+/** What was filed, and what is still in the file: how many more, and how to get them. */
+export function withRest(
+  message: string,
+  { left_count, unanswered = [], unread_share = 0 }: WrongbookExtraction,
   { t }: Pick<Language, 't'>,
 ) {
-  const left = left_count
-    ? t('. {{count}} more are left. Generate again to add them.', { count: left_count })
-    : '';
-  const percent = Math.ceil((unread_share ?? 0) * 100);
-  const unread = percent
-    ? t('. The last {{percent}}% was too long to read. Upload it as a file of its own.', {
-        percent,
-      })
-    : '';
-  return left + unread;
+  const open = unanswered.length;
+  const percent = Math.ceil(unread_share * 100);
+  const sentences = [
+    message,
+    left_count && t('{{count}} more are left, generate again to add them', { count: left_count }),
+    open && t('{{count}} more lack the right answer, add it under Import', { count: open }),
+    percent && t('The last {{percent}}% was too long to read, upload it on its own', { percent }),
+  ].filter(Boolean);
+  if (sentences.length === 1) return message;
+  return sentences
+    .map((sentence) => t('{{sentence}}. ', { sentence }))
+    .join('')
+    .trim();
 }
