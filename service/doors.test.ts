@@ -154,7 +154,7 @@ async function copiedKey() {
 async function formerSchool() {
   const principal = service.as(await service.signIn('principal'));
   const pupil = { user_id: 'cui-ziang', school_id: 'yunshan' };
-  const { memberships, people, schoolProfiles } = service.platform;
+  const { memberships, people } = service.platform;
   const ACCOUNT = '/learning/education/accounts/cui-ziang';
   const PARENTS = '/learning/education/students/cui-ziang/parent';
   const calls: [string, string, Json?][] = [
@@ -176,10 +176,10 @@ async function formerSchool() {
   takePlace(service.platform, admin, next);
   const after = await tryAll();
   // Nor are they taken back unasked.
-  await principal.read('POST', `${PROFILE}/unfreeze`, pupil);
-  const { role } = memberships.find({ ...pupil, class_id: null })!;
-  const { status } = schoolProfiles.find(pupil)!;
-  return [before, after, role, status];
+  after.push((await principal.send('POST', `${PROFILE}/unfreeze`, pupil)).status);
+  const member = { user_id: pupil.user_id, role: 'student' };
+  await principal.read('POST', '/learning/permissions/schools/yunshan/members', member);
+  return [before, after, memberships.find({ ...pupil, class_id: null })?.role];
 }
 
 async function oldCode() {
@@ -211,7 +211,7 @@ test.each([
   [
     'a school lets go of whom another has taken in',
     formerSchool,
-    [[200, 200, 200], [403, 404, 403], 'alumni', 'graduated'],
+    [[200, 200, 200], [403, 404, 403, 409], 'alumni'],
   ],
   [
     'who was removed from a class comes back by its teacher, not by its code',

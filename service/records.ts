@@ -631,6 +631,8 @@ export interface Membership {
   status: Status;
   /** When they came. Earlier releases didn't note it. */
   created_at?: number;
+  /** A former pupil who has gone on to another school: this one has no say over them any more. */
+  moved_on?: boolean;
 }
 
 /**

@@ -14,7 +14,7 @@ import { endAllAccess, endOtherSessions } from '../base/sessions.ts';
 import { isLastAdministrator } from '../leaving.ts';
 import { personByEmail, requireEmail, requireFreeLogin } from '../people/accounts.ts';
 import { knowsNoPassword } from '../people/logins.ts';
-import { isFree, isStaff, newestClass, placesOf } from '../people/places.ts';
+import { isStaff, newestClass, placesOf } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import type { ParentBinding, Person } from '../records.ts';
 import { mayRunAccount, newPassword, openSchoolAccount } from '../school/accounts.ts';
@@ -41,8 +41,8 @@ export function education(platform: Platform) {
     return refuse(
       c,
       403,
-      '这个账号不是你的学校创建的，请联系管理员。',
-      'Your school did not create this account. Ask an administrator.',
+      '这个账号不归你的学校管理，请联系管理员。',
+      'Your school does not run this account. Ask an administrator.',
     );
   }
   const note = (c: Context<Visit>, action: SchoolAction, school_id: string, { id }: Person) =>
@@ -55,7 +55,7 @@ export function education(platform: Platform) {
     const run = places.find(
       (place) =>
         !isStaff(place.role) &&
-        !isFree(platform, place) &&
+        !place.moved_on &&
         maySchool(platform, c.var.person, 'class.member.manage', place),
     );
     if (!run && c.var.person.role !== 'admin') notFound(c);

@@ -16,10 +16,16 @@ import type { Collection, Identified } from '../base/store.ts';
 import { personByEmail } from '../people/accounts.ts';
 import { isStaff, newestClass } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
-import { type Person, PERSON_FACTS, type SensitiveWord, type TimeRule } from '../records.ts';
+import {
+  type Membership,
+  type Person,
+  PERSON_FACTS,
+  type SensitiveWord,
+  type TimeRule,
+} from '../records.ts';
 import { delegationsOf, hasPower, type Power, POWERS } from '../school/delegations.ts';
 import { SCHOOL_ZONE, untilIn } from '../school/hours.ts';
-import { admit, askListedParent } from '../school/invitations.ts';
+import { askListedParent } from '../school/invitations.ts';
 import { log } from '../school/logs.ts';
 import { endPlace, takePlace } from '../school/members.ts';
 import { maySchool, requireRight } from '../school/rights.ts';
@@ -126,6 +132,16 @@ export function educationConsole(platform: Platform) {
     const person = people.get(c.req.param('user') ?? '') ?? notFound(c);
     return memberships.find({ user_id: person.id, school_id }) ? person : notFound(c);
   };
+  /** Whoever is at another school now comes back only by agreeing to it. */
+  function requireOwnPupil(c: Context, { moved_on }: Membership) {
+    if (!moved_on) return;
+    refuse(
+      c,
+      409,
+      '这位校友已经在别的学校。想请对方回来，请重新添加为学校成员，对方会收到邀请。',
+      'This former student is at another school now. To ask them back, add them to the school members again.',
+    );
+  }
   const setStatus = (user_id: string, school_id: string, fields: Json) => {
     const known = schoolProfiles.find({ user_id, school_id });
     return schoolProfiles.put({
@@ -350,6 +366,7 @@ export function educationConsole(platform: Platform) {
         );
         const fields = Object.fromEntries(names.map((name) => [name, given[name]]));
         if (isMoved) need(c, 'transfer_student', school_id, left.length || !next ? left : [next]);
+        if (isMoved) places.forEach((place) => requireOwnPupil(c, place));
         // Who may move students has no hand in what the school keeps of them.
         if (names.length || !isMoved || hasLeft) runs(c, school_id);
         return c.json(
@@ -359,8 +376,7 @@ export function educationConsole(platform: Platform) {
                 if (old.class_id !== next) endPlace(platform, c.var.person, old);
               const place = { school_id, class_id: next, user_id, role: 'student' };
               // Whose account is closed stays out in the new class, too.
-              if (next && hasLeft) admit(platform, c.var.person, place);
-              else if (next) takePlace(platform, c.var.person, place, held.at(0)?.status);
+              if (next) takePlace(platform, c.var.person, place, held.at(0)?.status);
             }
             return setStatus(user_id, school_id, fields);
           }),
@@ -380,6 +396,7 @@ export function educationConsole(platform: Platform) {
         const source = form.status_source === 'admin_suspend' ? 'admin_suspend' : 'manual_freeze';
         const status = { freeze: 'frozen', unfreeze: 'active', graduate: 'graduated' }[step];
         const role = { freeze: null, unfreeze: 'student', graduate: 'alumni' }[step];
+        if (place && role === 'student') requireOwnPupil(c, place);
         const fields = {
           status,
           status_source: step === 'freeze' ? source : null,
@@ -390,11 +407,8 @@ export function educationConsole(platform: Platform) {
         return c.json(
           store.together(() => {
             if (role && place && !isStaff(place.role))
-              admit(platform, c.var.person, { ...place, role }, { status: place.status });
-            // Whose account is their own comes back when they agree.
-            const isAsked =
-              role === 'student' && memberships.get(place?.id ?? '')?.role === 'alumni';
-            return setStatus(id, school_id, isAsked ? {} : fields);
+              takePlace(platform, c.var.person, { ...place, role }, place.status);
+            return setStatus(id, school_id, fields);
           }),
         );
       })

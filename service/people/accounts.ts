@@ -256,7 +256,7 @@ export async function knowsPassword(
   return right;
 }
 
-/** Before somebody leaves for good. Accounts without a password pass. */
+/** Refuses a wrong password. Accounts without one pass. */
 export async function requireOwnPassword(c: Context<Visit>, platform: Platform, given: unknown) {
   const { person } = c.var;
   if (!person.password) return;

@@ -8,10 +8,6 @@ export const isStaff = (role: string) => !['student', 'alumni'].includes(role);
 export const placesOf = ({ memberships }: Platform, user_id: string) =>
   memberships.all({ user_id, status: 'active' });
 
-/** A school has no say any more over former pupils whose account is their own. */
-export const isFree = ({ schoolProfiles }: Platform, { role, school_id, user_id }: Membership) =>
-  role === 'alumni' && !schoolProfiles.find({ school_id, user_id })?.is_issuer;
-
 /** Whether a person works at a school, whichever it is. */
 export const teaches = (platform: Platform, { id, role }: Person) =>
   role === 'admin' || placesOf(platform, id).some((place) => isStaff(place.role));

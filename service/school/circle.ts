@@ -1,4 +1,4 @@
-import { isFree, placesOf } from '../people/places.ts';
+import { placesOf } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import { type Person, PERSON_FACTS, type PersonFacts } from '../records.ts';
 import { classroomsOf, mayTeach, participantsOf, teachesStudent } from './classrooms.ts';
@@ -10,8 +10,7 @@ export const answersFor = (platform: Platform, person: Person, id: string) =>
   person.role === 'admin' ||
   person.id === id ||
   placesOf(platform, id).some(
-    (place) =>
-      !isFree(platform, place) && maySchool(platform, person, 'class.member.manage', place),
+    (place) => !place.moved_on && maySchool(platform, person, 'class.member.manage', place),
   ) ||
   teachesStudent(platform, person, id);
 

@@ -37,7 +37,7 @@ export function mustAgree(
     (id) => id && classes.includes(id),
   );
   const isTheirs = isOwn && (isStaff(role) || isNew || isTaught);
-  const isHere = places.some((place) => place.role !== 'alumni');
+  const isHere = places.some((place) => !place.moved_on);
   if (isRun ? isOwn || isHere : isTheirs) return false;
   // Whoever has come into the classroom by its code means the class behind it, too.
   const rooms = class_id ? classrooms.all({ school_class_id: class_id }) : [];

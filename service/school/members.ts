@@ -133,16 +133,16 @@ function forgetWays(platform: Platform, place: Membership) {
     if (!mayEnter(platform, person, room)) forgetWay(platform, room.id, { owner: person.id });
 }
 
-/** A former pupil who has gone on to another school takes their account along. */
+/** A former pupil who has gone on to another school takes their account along, and the one they left has no say. */
 function releaseFormer(platform: Platform, user_id: string) {
   const places = platform.memberships.all({ user_id });
-  const isThere = ({ role, status }: Membership) => role !== 'alumni' && status === 'active';
-  for (const left of places)
-    if (
-      left.role === 'alumni' &&
-      places.some((next) => isThere(next) && next.school_id !== left.school_id)
-    )
-      releaseAccount(platform, left);
+  const now = places.filter(({ role, status }) => role !== 'alumni' && status === 'active');
+  for (const left of places) {
+    if (left.role !== 'alumni' || left.moved_on) continue;
+    if (!now.some(({ school_id }) => school_id !== left.school_id)) continue;
+    platform.memberships.change(left.id, { moved_on: true });
+    releaseAccount(platform, left);
+  }
 }
 
 /** The school has no power over the account any more. What it has closed, nobody else would open. */
