@@ -34,6 +34,16 @@ test('who signs out in one tab has signed out in all', async ({ page, context })
   await expect(other).toHaveURL('/access');
 });
 
+test('who is asked for a new password can leave instead, on pages outside the frame, too', async ({
+  page,
+}) => {
+  await page.request.post('/tarnis/control/sign-in', { data: { person: 'renew@tarnis.local' } });
+  await page.goto('/community');
+  const gate = page.getByRole('dialog', { name: '先换一个新密码' });
+  await gate.getByRole('button', { name: '退出登录' }).click();
+  await expect(page).toHaveURL('/access');
+});
+
 test('the sign-in page opens with a slash behind its address, too', async ({ page }) => {
   await page.goto('/access/');
   await expect(page.getByRole('img', { name: '图形验证码' })).toBeVisible();

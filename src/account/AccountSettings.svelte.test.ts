@@ -120,7 +120,7 @@ test('who has no password yet, or forgot it, shows by a code that it is them', a
   const again = screen.getByRole('button', { name: 'Change Password' });
   await again.click();
   await screen.getByLabelText('Current password').fill('Forgotten1');
-  await screen.getByRole('button', { name: 'Forgot your password? Confirm with a code' }).click();
+  await screen.getByRole('button', { name: 'Forgot your password? Use a code' }).click();
   await change();
   await expect.poll(() => vi.mocked(updateUserPassword).mock.calls.length).toBe(2);
   for (const [, ...sent] of vi.mocked(updateUserPassword).mock.calls)
