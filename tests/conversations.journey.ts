@@ -73,6 +73,21 @@ test('chats are filed by hand and by keyboard, and come from a file', async ({ p
   await expect(pinned.getByRole('link')).toHaveText(['带回来的', '浮力']);
 });
 
+test('a double click renames a chat, though the first of its clicks opens it', async ({ page }) => {
+  await enterWith(page, '浮力');
+  const title = page.getByRole('textbox', { name: '标题' });
+  // A busy machine may take the second click for another one, and the sidebar gives way to the chat.
+  await expect(async () => {
+    const isHidden = await page.getByRole('button', { name: '展开侧边栏' }).isVisible();
+    if (isHidden) await page.getByRole('button', { name: '展开侧边栏' }).click();
+    await sidebar(page).getByRole('link', { name: '浮力' }).dblclick({ delay: 60, timeout: 3000 });
+    await expect(title).toBeVisible({ timeout: 3000 });
+  }).toPass();
+  await title.fill('浮力和密度');
+  await page.keyboard.press('Enter');
+  await expect(sidebar(page).getByRole('link', { name: '浮力和密度' })).toBeVisible();
+});
+
 test('of two deletions the first is undone: one chat goes, in one request', async ({ page }) => {
   // Five seconds to undo are few for a busy machine.
   await page.addInitScript(() => {

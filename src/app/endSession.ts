@@ -43,8 +43,9 @@ const writeAll = () =>
 
 /** Whoever uses this tab next finds nothing of the person. */
 function forgetPerson() {
-  clearTabStorage();
   forgetState();
+  // What is forgotten may have been written down once more.
+  clearTabStorage();
 }
 
 /** Theme and language belong to the device, these to the person. */

@@ -1,3 +1,4 @@
+import { on } from 'svelte/events';
 import { beforeNavigate, onNavigate } from '$app/navigation';
 import { askForPage } from '#api/askedAhead.ts';
 import { flushDeferredCommits } from '#app/deferredCommits.ts';
@@ -14,6 +15,27 @@ import { isPressedBack, stayHere } from '#app/stayHere.ts';
 import { resetKeyboardClasses } from '#app/viewportKeyboard.ts';
 import { pressEscape } from '#app/viewportOverlays.ts';
 import { holdsOpenPopover } from '#components/common/overlayPopovers.ts';
+
+/**
+ * While the browser takes its pictures, presses reach the document alone. What stands around the pages gets them
+ * afterwards; nobody has meant what is new there.
+ */
+function passOnPresses(isReady: Promise<unknown>) {
+  const presses: MouseEvent[] = [];
+  const keep = (event: MouseEvent) => {
+    if (event.target === document.documentElement) presses.push(event);
+  };
+  const releases = (['click', 'dblclick'] as const).map((type) => on(document, type, keep));
+  const passOn = () => {
+    for (const release of releases) release();
+    for (const press of presses) {
+      const meant = document.elementFromPoint(press.clientX, press.clientY);
+      if (!meant?.closest('.tn-route-content'))
+        meant?.dispatchEvent(new MouseEvent(press.type, press));
+    }
+  };
+  isReady.then(passOn, passOn);
+}
 
 /** What happens around every change of page. Called while the root layout is created. */
 export function followNavigation() {
@@ -46,8 +68,8 @@ export function followNavigation() {
       };
       try {
         const transition = document.startViewTransition(swap);
+        passOnPresses(transition.ready);
         // A transition that the browser skips, in a hidden tab for instance, is no failure.
-        transition.ready.catch(() => {});
         transition.finished.catch(() => {}).finally(endRouteTransition);
       } catch {
         endRouteTransition();
