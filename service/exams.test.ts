@@ -215,6 +215,8 @@ test('a question put right changes the marks of papers, but not those given by h
   expect((await review(difference, 3, row.version)).status).toBe(200);
   // Sent again, it is the same; from a colleague who has seen none of it, it isn't.
   expect((await review(difference, 3, row.version)).status).toBe(200);
+  // Whoever only confirms what the key says is still right once that is corrected.
+  expect((await review(sum, 0)).status).toBe(200);
   const refused = await review(difference, 1, row.version, admin);
   expect([refused.status, await refused.text()]).toEqual([409, expect.stringMatching(/3 分/)]);
 
@@ -426,6 +428,13 @@ test('a mark given by hand reaches the student, and answered questions stay', as
     expect.objectContaining({ question_id: questionId, score: waiting.max_score, comment: '好' }),
   );
   expect((await teacher.send('DELETE', `${exam}/questions/${questionId}`)).status).toBe(409);
+
+  // A report is filed once, however often the button is pressed.
+  const file = (title?: string) =>
+    teacher.read<Json>('POST', `${exam}/class-report/snapshots`, { title });
+  const filed = await file('期中');
+  expect(await file()).toEqual(filed);
+  expect((await file('期末')).id).not.toBe(filed.id);
 });
 
 test('questions come from a notebook once, and from a text', async () => {

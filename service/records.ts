@@ -430,6 +430,8 @@ export interface ExamMark {
   review_status?: 'pending_review' | 'reviewed';
   /** Whoever marked it by hand. */
   reviewed_by?: string;
+  /** That was no other mark than the key gives: it follows a corrected one. */
+  is_confirmed?: boolean;
 }
 
 export interface ExamAttempt {

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
+import { isSame } from '#base/records.ts';
 import {
   active,
   bodyOf,
@@ -72,7 +73,10 @@ const describedQuestion = (stored: ExamQuestion) => {
 };
 
 /** What is only guessed so far is for the teacher. */
-const describedMark = ({ reviewed_by: _teacher, ...mark }: ExamMark, isTeacher: boolean) => {
+const describedMark = (
+  { reviewed_by: _teacher, is_confirmed: _rule, ...mark }: ExamMark,
+  isTeacher: boolean,
+) => {
   const { score: _guess, comment: _reason, ...waiting } = mark;
   return isPending(mark) && !isTeacher ? waiting : mark;
 };
@@ -521,14 +525,21 @@ export function exams(platform: Platform) {
           ...answer,
           review: review && { ...review, by: '' },
         }));
-        const { report: _report, ...snapshot } = examSnapshots.put({
-          id: randomUUID(),
-          exam_id: exam.id,
-          owner: c.var.person.id,
-          title: requireShort(c, 'title', title).trim() || exam.title,
-          report: { ...report, review_queue: answers },
-          created_at: now(),
-        });
+        const name = requireShort(c, 'title', title).trim();
+        const filed = { ...report, review_queue: answers };
+        // Pressed twice, the same report is filed once.
+        const [last] = examSnapshots.all({ exam_id: exam.id }, { latest: 'created_at', count: 1 });
+        const isFiled = !name && last && isSame(last.report, filed);
+        const { report: _report, ...snapshot } = isFiled
+          ? last
+          : examSnapshots.put({
+              id: randomUUID(),
+              exam_id: exam.id,
+              owner: c.var.person.id,
+              title: name || exam.title,
+              report: filed,
+              created_at: now(),
+            });
         return c.json(snapshot);
       })
       .get('/:exam/proctor-report', (c) => c.json(proctorReport(platform, managed(c))))
@@ -559,12 +570,16 @@ export function exams(platform: Platform) {
             `The score must be between 0 and ${mark.max_score}.`,
           );
         }
+        const text = requireShort(c, 'text', comment).trim();
+        const isByKey = mark.review_status !== 'reviewed' || mark.is_confirmed;
+        const isUntouched = given === mark.score && (!text || text === mark.comment);
         const reviewed = {
           ...mark,
           score: given,
-          comment: requireShort(c, 'text', comment).trim(),
+          comment: text,
           review_status: 'reviewed' as const,
           reviewed_by: c.var.person.id,
+          is_confirmed: (isByKey && isUntouched) || undefined,
         };
         if (version !== undefined && version !== versionOf(mark)) {
           // Unless this is the same once more, because its answer was lost.

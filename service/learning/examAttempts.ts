@@ -112,7 +112,8 @@ export function withRenamedOptions(before: ExamQuestion, after: ExamQuestion): E
   return { ...after, answer, renamed_options };
 }
 
-const MARKED_BY = ['type', 'options', 'answer', 'points'] as const;
+const KEY = ['type', 'options', 'answer'] as const;
+const MARKED_BY = [...KEY, 'points'] as const;
 const TAUGHT_BY = ['question', 'analysis', 'knowledge_points'] as const;
 
 /** Takes the questions as they are now, and marks again what was marked by what they were. */
@@ -124,6 +125,7 @@ export function correctQuestions(platform: Platform, exam: Exam, questions: Exam
       return before && fields.some((field) => !isDeepStrictEqual(before[field], question[field]));
     });
   const changed = changedIn(MARKED_BY);
+  const rekeyed = new Set(changedIn(KEY).map(({ id }) => id));
   const isRead = changed.length > 0 || changedIn(TAUGHT_BY).length > 0;
   return store.together(() => {
     const corrected = exams.change(exam.id, { questions, updated_at: now() });
@@ -138,7 +140,8 @@ export function correctQuestions(platform: Platform, exam: Exam, questions: Exam
         ...mark,
         answer: answers[mark.question_id] ?? mark.answer,
       }));
-      const again = markPaper({ ...corrected, questions: changed }, answers, known);
+      const lasting = known.filter((mark) => !mark.is_confirmed || !rekeyed.has(mark.question_id));
+      const again = markPaper({ ...corrected, questions: changed }, answers, lasting);
       const marks = known.map(
         (mark) => again.find(({ question_id }) => question_id === mark.question_id) ?? mark,
       );

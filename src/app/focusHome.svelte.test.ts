@@ -51,6 +51,32 @@ test.each([
   await expect.poll(() => document.activeElement?.id).toBe(heir);
 });
 
+const row = (number: number) => {
+  const settle = { id: `done-${number}`, ariaLabel: `Settle ${number}`, textContent: '✓' };
+  return make('li', { id: `row-${number}` }, make('button', settle));
+};
+
+test.each([
+  ['follows it', () => find('done-1').parentElement!.remove(), 'row-2'],
+  ['comes instead', () => find('row-1').replaceWith(row(4)), 'row-2'],
+  ['is its own', () => find('done-1').replaceWith('Done'), 'row-1'],
+  ['precedes it', () => ['row-2', 'row-3', 'row-1'].forEach((id) => find(id).remove()), 'row-0'],
+])('the focus goes to no button that does the same to the row that %s', async (_, change, home) => {
+  document.querySelector('ul')!.replaceWith(make('ul', {}, ...[0, 1, 2, 3].map(row)));
+  find('done-1').focus();
+  find('done-1').ariaLabel = find('done-1').textContent = 'Settling…';
+  change();
+  await expect.poll(() => document.activeElement?.id).toBe(home);
+});
+
+test('Enter held down presses once', async () => {
+  let presses = 0;
+  find('open').onclick = () => presses++;
+  find('open').focus();
+  await userEvent.keyboard('{Enter>5/}');
+  expect(presses).toBe(1);
+});
+
 test.each([
   ['a button that was at work', 'open', 'open'],
   ['a field that rested with its form', 'text', 'form'],

@@ -6,6 +6,8 @@ import { isInteractiveUnderModals } from '#app/overlayStack.ts';
 const isPhone = () => matchMedia('(max-width: 767px) and (hover: none)').matches;
 /** Fields are left out. */
 const STOPS = 'a[href], button, summary, [tabindex="0"]';
+/** There, Enter begins a new line. */
+const WRITTEN_IN = 'textarea, [contenteditable]';
 /** What lies over the page gives the focus back when it closes. */
 const OVERLAYS = '.modal, [data-popover]';
 
@@ -17,21 +19,37 @@ const stopsIn = (part: Element) =>
 /** What a person knows a button by. */
 const nameOf = (stop: Element) => stop.ariaLabel || stop.textContent.trim();
 
+/** A row of its own accord is no stop: there, no key does anything. */
+function asHome(row: HTMLElement) {
+  if (row.hasAttribute('tabindex')) return row;
+  row.tabIndex = -1;
+  row.addEventListener('blur', () => row.removeAttribute('tabindex'), { once: true });
+  return row;
+}
+
 const homes = new Set<FocusHome>();
 let changes: MutationObserver | undefined;
 
 /**
  * An element that is to have the focus once more. When it goes, another takes its place: the one whose
- * id it names in `data-heir`, else its like in what came instead, else what stands nearest.
+ * id it names in `data-heir`, else its like in what came instead, else what stands nearest. Never a button that does
+ * the same to another row: who presses once too often would do it there. Then the row has the focus.
  */
 export class FocusHome {
   readonly element: HTMLElement;
+  /** What it was called before it was at work, and its drawing, where the name is that of its row. */
+  readonly #name: string = '';
+  readonly #drawing: string = '';
   /** Where the element stood, or the part of the page that went with it. */
   #gap: { parent: Element; next: Node | null } | undefined;
   #cameInstead: Element[] = [];
 
   constructor(element: HTMLElement) {
     this.element = element;
+    if (element.matches('button')) {
+      this.#name = nameOf(element);
+      if (element.ariaLabel) this.#drawing = element.innerHTML;
+    }
     homes.add(this);
     changes ??= new MutationObserver(followChanges);
     changes.observe(document, { childList: true, subtree: true, attributeFilter: ['disabled'] });
@@ -65,24 +83,37 @@ export class FocusHome {
     return heir ?? this.#like() ?? this.#nearest();
   }
 
+  /** Rows have the same buttons. */
+  readonly #isLike = (stop: Element) =>
+    [this.#name, nameOf(this.element)].includes(nameOf(stop)) ||
+    (this.#drawing !== '' && stop.innerHTML === this.#drawing);
+
   #like() {
-    const name = nameOf(this.element);
-    return this.#cameInstead
-      .flatMap((part) => stopsIn(part))
-      .find((stop) => name && nameOf(stop) === name);
+    const rows = [...(this.#gap?.parent.children ?? [])];
+    const others = rows.filter((row) => !this.#cameInstead.includes(row));
+    if (!nameOf(this.element) || others.some((row) => stopsIn(row).some(this.#isLike))) return;
+    return this.#cameInstead.flatMap((part) => stopsIn(part)).find(this.#isLike);
   }
 
   /** The first stop behind the gap, else the last one before it, in the smallest part that has any. */
   #nearest() {
     let { parent: part, next } = this.#gap ?? {};
+    let own: Element | undefined;
     while (part?.isConnected) {
       const stops = stopsIn(part);
       const isBehind = (stop: HTMLElement) =>
         next?.isConnected &&
         (next.contains(stop) ||
           next.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING);
-      if (stops.length) return stops.find(isBehind) ?? stops.at(-1);
+      const stop = stops.find(isBehind) ?? stops.at(-1);
+      if (stop) {
+        const row = [...part.children].find((child) => child.contains(stop))!;
+        const isForRow = [row, ...stopsIn(row)].some(this.#isLike);
+        if (!isForRow || stop.matches('a[href]')) return stop;
+        return asHome((own ?? (row === stop ? part : row)) as HTMLElement);
+      }
       if (part.matches(`main, ${OVERLAYS}`)) return;
+      own = part;
       next = part.nextSibling;
       part = part.parentElement ?? undefined;
     }
@@ -145,7 +176,14 @@ export function keepFocusAtHome(): () => void {
       if (document.hasFocus()) remember();
     });
   };
+  /** Held down, Enter presses once, whatever has the focus by then. */
+  const pressOnce = (event: KeyboardEvent) => {
+    const { key, repeat, target } = event;
+    const isWriting = target instanceof HTMLElement && target.matches(WRITTEN_IN);
+    if (key === 'Enter' && repeat && !isWriting) event.preventDefault();
+  };
   const stops = [
+    on(document, 'keydown', pressOnce, { capture: true }),
     on(document, 'focusin', remember),
     on(document, 'focusout', letGo),
     // A press beside everything leaves the focus nowhere on purpose.

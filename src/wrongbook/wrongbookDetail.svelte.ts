@@ -110,6 +110,10 @@ export class WrongbookDetail {
 
   /** What comes up for review, those that are due in front. */
   readonly reviewQueue = $derived.by(() => this.plan.queue.filter(this.#isThere));
+  readonly reviewRows = $derived.by(() => {
+    const known = new Set(this.items.map(({ id }) => id));
+    return this.plan.rows.filter(({ item }) => known.has(item.id));
+  });
   readonly dueCount = $derived.by(() => {
     const { queue, dueCount } = this.plan;
     return dueCount - queue.slice(0, dueCount).filter((entry) => !this.#isThere(entry)).length;

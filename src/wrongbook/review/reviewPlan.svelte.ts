@@ -11,6 +11,7 @@ import {
   type WrongbookVariant,
 } from '#api/learning/wrongbookReview.ts';
 import { Answer } from '#base/answer.svelte.ts';
+import { inPlace } from '#base/inPlace.ts';
 import { textKey } from '#base/textKey.ts';
 import type { PageActions } from '#components/common/pageActions.svelte.ts';
 import { i18n } from '#locales/i18n.ts';
@@ -18,6 +19,8 @@ import type { ReviewStates } from '#wrongbook/record/review.ts';
 
 /** The variants that are asked for at once. */
 export const VARIANT_COUNT = 3;
+
+const idOf = ({ item }: ReviewQueueEntry) => item.id;
 
 /** Which mistakes of a wrongbook come up for review, as the service plans them. */
 export class ReviewPlan {
@@ -27,6 +30,14 @@ export class ReviewPlan {
   #limit = 30;
   readonly queue = $derived(this.answer.value?.items ?? []);
   readonly dueCount = $derived(this.answer.value?.due_count ?? 0);
+  /** The queue as it stood when a mistake was rated in it. */
+  #held = $state.raw<ReviewQueueEntry[]>([]);
+  /** What the plan shows: whatever was rated there stays in its place, until the plan is opened or read again. */
+  readonly rows = $derived.by(() => {
+    const queued = new Set(this.queue.map(idOf));
+    const rated = this.#held.filter((entry) => !queued.has(idOf(entry)));
+    return inPlace([...this.queue, ...rated], this.#held, idOf);
+  });
   /** What became of single mistakes since all of them were read: not every one of them is in the queue. */
   told = $state.raw<ReviewStates>({});
   readonly states = $derived<ReviewStates>({
@@ -64,6 +75,9 @@ export class ReviewPlan {
     this.told = Object.fromEntries(Object.entries(this.told).filter(([id]) => !queued.has(id)));
   }
 
+  /** Each mistake stands where the queue has it. */
+  putInOrder = () => void (this.#held = []);
+
   /** After a night other cards are due, and another window may have corrected some. Nobody has asked for it. */
   async renew() {
     if (await this.answer.renew()) this.#leaveToQueue();
@@ -74,6 +88,7 @@ export class ReviewPlan {
       'rate',
       async () => {
         this.tell(await reviewWrongbookItem(this.#wrongbookId, itemId, rating));
+        this.#held = this.rows;
         await this.load(this.queue.length);
         return textKey('Review status updated');
       },

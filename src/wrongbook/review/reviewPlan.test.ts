@@ -14,10 +14,11 @@ test('a mistake that leaves the queue with its review is shown as it stands now'
   const item = { id: 'm', data: {}, meta: { review_state: state('learning') } };
   vi.mocked(getWrongbook).mockResolvedValue({ id: 'w', name: 'w' });
   vi.mocked(listWrongbookFiles).mockResolvedValue([]);
-  vi.mocked(listWrongbookItems).mockResolvedValue({ items: [item], total: 1 });
+  const next = { item: { id: 'next', data: {} }, state: { ...state('learning'), item_id: 'next' } };
+  vi.mocked(listWrongbookItems).mockResolvedValue({ items: [item, next.item], total: 2 });
   vi.mocked(getWrongbookReviewQueue)
-    .mockResolvedValueOnce({ items: [{ item, state: state('learning') }], due_count: 1 })
-    .mockResolvedValue({ items: [], due_count: 0 });
+    .mockResolvedValueOnce({ items: [{ item, state: state('learning') }, next], due_count: 2 })
+    .mockResolvedValue({ items: [next], due_count: 1 });
   vi.mocked(reviewWrongbookItem).mockResolvedValue(state('mastered'));
   const detail = new WrongbookDetail('w');
   const status = () => getReviewState(detail.items[0], detail.plan.states).status;
@@ -25,6 +26,11 @@ test('a mistake that leaves the queue with its review is shown as it stands now'
   expect(status()).toBe('learning');
   await detail.plan.rate('m', 'mastered');
   expect(status()).toBe('mastered');
+  // It keeps its place, so that a second press rates no other.
+  expect(detail.reviewRows.map(({ item }) => item.id)).toEqual(['m', 'next']);
+  expect(detail.reviewQueue.map(({ item }) => item.id)).toEqual(['next']);
+  detail.plan.putInOrder();
+  expect(detail.reviewRows).toEqual(detail.reviewQueue);
 
   // Another device has put it back since: what is read later counts.
   await detail.load();
