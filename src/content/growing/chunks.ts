@@ -39,7 +39,8 @@ export function splitMarkdownChunks(
   for (const [index, { raw, type }] of blocks.entries()) {
     const chunk = chunks.at(-1)!;
     const isFull = chunk.length >= CHUNK_MIN_SPAN && chunk.length + raw.length > size;
-    if ((isFull || holdsDetails) && index <= settled && type !== 'space') {
+    const mayEnd = index <= settled && chunk.endsWith('\n') && type !== 'space';
+    if ((isFull || holdsDetails) && mayEnd) {
       chunks.push(raw);
       size = next;
       holdsDetails = false;

@@ -42,3 +42,25 @@ test('a formula wider than its column scrolls in itself, and the page does not',
   expect(formula.clientWidth).toBeLessThanOrEqual(160);
   document.body.style.width = '';
 });
+
+const HEAVY = String.raw`\frac{a}{b} + \sum_{i=1}^{n} x_i = \lim_{n\to\infty} y_n`;
+test.each([`So $$x = 1$$。`, `$$\nx = 1\n$$。Then`, `So \\[x = 1\\]。`, `So $${HEAVY}$。Then`])(
+  'the full stop stands beside a formula that has a line of its own: %s',
+  async (content) => {
+    const screen = await render(Markdown, { content });
+    const formula = screen.getByRole('math').element();
+    await eventually(() => expect(formula.querySelector('.katex-display')).not.toBeNull());
+
+    const texts = document.createTreeWalker(screen.container, NodeFilter.SHOW_TEXT);
+    while (texts.nextNode()) if (texts.currentNode.nodeValue!.startsWith('。')) break;
+    const sign = new Range();
+    sign.setStart(texts.currentNode, 0);
+    sign.setEnd(texts.currentNode, 1);
+    const [beside, { top, bottom, right }] = [sign, formula].map((it) =>
+      it.getBoundingClientRect(),
+    );
+    expect(beside.left).toBeGreaterThanOrEqual(right);
+    expect((beside.top + beside.bottom) / 2).toBeGreaterThan(top);
+    expect((beside.top + beside.bottom) / 2).toBeLessThan(bottom);
+  },
+);
