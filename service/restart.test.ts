@@ -83,6 +83,8 @@ test('a reset deletes everything, but nothing that a service is using', async ()
 
 test('a transaction that nobody ends keeps nothing that people were told is saved', async () => {
   const folder = join(data, 'stray');
+  // The search, too, would come across it.
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
   const service = await startService({ data: folder });
   const student = service.as(await service.signIn('student'));
   const save = (title: string) => student.send('POST', '/conversations/new', { chat: { title } });
@@ -91,6 +93,7 @@ test('a transaction that nobody ends keeps nothing that people were told is save
   expect((await save('Refused')).status).toBe(500);
   expect(console.error).toHaveBeenCalled();
   const { id } = await (await save('Kept')).json();
+  vi.useRealTimers();
   await service.close();
 
   const after = await startService({ data: folder });
