@@ -8,9 +8,12 @@ import { fakeStorage } from '#api/fakeService.ts';
 const http = createServer();
 const server = new Server(http, { path: '/tarnis/realtime', pingInterval: 1e9 });
 const tickets: string[] = [];
+/** How the page names itself with each connection. */
+const pages: unknown[] = [];
 const heard: string[] = [];
 server.on('connection', (socket) => {
   tickets.push(socket.handshake.auth.session_ticket);
+  pages.push(socket.handshake.auth.page);
   socket.onAny((event) => heard.push(event));
 });
 
@@ -38,6 +41,7 @@ test('a page keeps one connection and one heartbeat, however often it is dropped
   // A question asked as soon as the page is there.
   await whenConnected();
   expect(get(socket)?.connected).toBe(true);
+  const first = get(socket)?.id;
   await vi.waitFor(() => expect(heard).toEqual(['tarnis:session']), 5000);
 
   for (const round of [1, 2, 3]) {
@@ -52,6 +56,7 @@ test('a page keeps one connection and one heartbeat, however often it is dropped
     await vi.waitFor(() => expect(heard).toHaveLength(round + 1));
   }
   expect(tickets).toEqual(['ticket 0', 'ticket 1', 'ticket 2', 'ticket 3']);
+  expect(pages).toEqual([undefined, first, first, first]);
   expect(server.sockets.sockets.size).toBe(1);
   // What came in between is asked for after each return.
   expect(noticeCounts).toBe(3);
