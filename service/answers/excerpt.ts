@@ -5,6 +5,9 @@ import { wordsOf } from '../base/textIndex.ts';
 /** Stands for what a model isn't given of a text. */
 export const GAP = '[…]';
 
+/** So many passages at most stand under the answer. */
+const MOST_NAMED = 8;
+
 /** What a model reads of a text for one question. */
 export interface Excerpt {
   text: string;
@@ -25,22 +28,24 @@ export function excerptOf(
   limit = PORTION,
 ): Excerpt {
   const { order, closeness } = byCloseness(parts, question);
-  const best = closeness.get(order[0]) ?? 0;
-  const about = order.slice(0, 3).filter((part, at) => !at || closeness.get(part)! > best / 2);
-  if (text.length <= limit) return { text: text.trim(), passages: about, isCut: false };
-
+  const isCut = text.length > limit;
   const wanted = new Set([
     ...upTo(limit / 4, parts),
     ...upTo(limit / 2, order),
     ...upTo(limit / 4, byCloseness(parts, earlier).order),
     ...order,
   ]);
-  const taken = new Set(upTo(limit, [...wanted]));
+  const taken = new Set(isCut ? upTo(limit, [...wanted]) : parts);
+  const [closest, ...next] = order.filter((part) => taken.has(part)).slice(0, MOST_NAMED);
+  const half = (closeness.get(closest) ?? 0) / 2;
+  const passages = closest ? [closest, ...next.filter((part) => closeness.get(part)! > half)] : [];
+  if (!isCut) return { text: text.trim(), passages, isCut };
+
   const read = parts.flatMap((part, at) => {
     if (taken.has(part)) return part.text;
     return !at || taken.has(parts[at - 1]) ? GAP : [];
   });
-  return { text: read.join('\n\n'), passages: about, isCut: true };
+  return { text: read.join('\n\n'), passages, isCut };
 }
 
 const upTo = (room: number, parts: Part[]) =>
