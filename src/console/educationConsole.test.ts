@@ -44,6 +44,14 @@ test('what is set for the whole school names no class, whatever class was chosen
   expect(list).toMatchObject({ school_id: 'a', school_class_id: undefined });
 });
 
+test('of a list, every row with something to mend is named, and four others', async () => {
+  const items = Array.from({ length: 12 }, (_, row) => ({ row, errors: row % 2 ? ['?'] : [] }));
+  vi.mocked(education.previewTarnisEducationAccountImport).mockResolvedValueOnce({ items });
+  await desk.accounts.previewAccountImport();
+  const rows = desk.accounts.accountImportItems.map(({ row }) => row);
+  expect(rows).toEqual([1, 3, 5, 7, 9, 11, 0, 2, 4, 6]);
+});
+
 test('how something went on one desk is not told on the next', async () => {
   await desk.accounts.previewAccountImport();
   expect(desk.actions.message).not.toBe('');

@@ -75,8 +75,9 @@ export class SchoolMembers {
   /** Names the next account: asked for twice, because an answer got lost, it is one account. */
   #accountKey = crypto.randomUUID();
   readonly #workspace: SchoolWorkspace;
-  // The class in scope, until another one is chosen for the account.
-  #accountClass = $derived.by(() => this.#workspace.classId);
+  readonly isForStudent = $derived(this.account.role === 'student');
+  // A student comes into the class in scope, until another one is chosen. Nobody leads one unasked.
+  #accountClass = $derived.by(() => (this.isForStudent ? this.#workspace.classId : ''));
 
   constructor(workspace: SchoolWorkspace) {
     this.#workspace = workspace;

@@ -53,6 +53,15 @@ test('a new account joins the class that the form shows, and none where it shows
   expect(await joined()).toMatchObject([{ school_class_id: undefined }]);
 });
 
+test('a colleague leads the class in scope only where that was chosen', async () => {
+  const members = await start();
+  members.account.role = 'staff';
+  expect(members.accountClassId).toBe('');
+  members.accountClassId = 'c2';
+  members.account.role = 'campus_director';
+  expect(members.accountClassId).toBe('c2');
+});
+
 test('an import that fails says so, and leaves no preview that reads like a success', async () => {
   const members = await start();
   vi.mocked(previewTarnisPermissionStudentImport).mockResolvedValueOnce({ created_count: 3 });

@@ -16,6 +16,7 @@ import type { ConsoleLists } from '#console/consoleLists.svelte.ts';
 import { filled } from '#console/deskFields.ts';
 
 const TEMPLATE = 'tarnis-education-account-import-template.csv';
+/** Of the rows that have nothing to say. */
 const SHOWN_ROWS = 4;
 const HEADER = ACCOUNT_IMPORT_COLUMNS.join(',');
 const NO_LIST = { school_class_id: '', csv_text: `${HEADER}\n` };
@@ -25,9 +26,13 @@ export class AccountActions {
   accountForm = $state({ email: '', name: '', student_no: '', school_class_id: '' });
   accountImportForm = $state({ ...NO_LIST });
   accountImportResult = $state.raw<EducationAccountImportResult | null>(null);
-  readonly accountImportItems = $derived(
-    (this.accountImportResult?.items ?? []).slice(0, SHOWN_ROWS),
-  );
+  readonly accountImportItems = $derived.by(() => {
+    const items = this.accountImportResult?.items ?? [];
+    const [noted, others] = [true, false].map((isNoted) =>
+      items.filter(({ errors = [] }) => errors.length > 0 === isNoted),
+    );
+    return [...noted, ...others.slice(0, SHOWN_ROWS)];
+  });
   /** The last list that came in without a mistake. */
   #done = $state('');
   /** Whoever tries again because the answer got lost still sees the password. */
