@@ -1,4 +1,5 @@
 import type { DatabaseSync, SQLInputValue } from 'node:sqlite';
+import { noteIfRoom } from './folder.ts';
 
 /** What can be found by the words in it: one person's chats, one knowledge base's passages. */
 export interface Searchable<T> {
@@ -101,7 +102,11 @@ export class TextIndex {
    */
   queryFor(collection: string, within: string, words: string): string {
     const source = this.#sources.find((one) => one.collection === collection);
-    if (source) while (this.#takeIn(source, within));
+    // Without room, what was taken in before is still found.
+    if (source)
+      noteIfRoom(() => {
+        while (this.#takeIn(source, within));
+      });
     const phrases = words.split(/\s+/).flatMap((word) => phraseOf(within, word) ?? []);
     return phrases.join(' AND ') || '""';
   }
