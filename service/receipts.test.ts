@@ -51,6 +51,16 @@ test('what is sent twice because its answer got lost is made once, also after a 
   vi.useRealTimers();
 });
 
+test('chats that were deleted come back when their file is imported again', async () => {
+  const { named } = await asPerson(await startService(), 'student');
+  const bring = () =>
+    named('a').read<Project[]>('POST', '/conversations/import', { chats: [{ chat: {} }] });
+  const [{ id }] = await bring();
+  expect((await bring())[0].id).toBe(id);
+  await named('').read('DELETE', `/conversations/${id}`);
+  expect((await bring())[0].id).not.toBe(id);
+});
+
 test('an upload that broke off without a word holds up nobody who sends it again', async () => {
   const service = await startService();
   const student = await asPerson(service, 'student');

@@ -35,7 +35,8 @@ export function receipts({ receipts, store, vault }: Platform): MiddlewareHandle
       await next();
       if (!c.res.ok) return;
       const text = await c.res.clone().text();
-      const made = textOf(recordOf(parseJson(text)).id);
+      const [first] = [parseJson(text)].flat();
+      const made = textOf(recordOf(first).id);
       receipts.put({
         id,
         owner,

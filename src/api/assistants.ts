@@ -90,7 +90,7 @@ export const createNewModel = (token: string, model: ModelRecord) =>
   assistants.postOnce<ModelRecord>(token, path`/assistants/create`, model);
 
 export const importModels = (token: string, models: unknown) =>
-  assistants.postOnce(token, path`/assistants/import`, { models }, { headers: SEND_JSON });
+  assistants.postAgain(token, path`/assistants/import`, { models }, { headers: SEND_JSON });
 
 export const deleteAllModels = (token: string) =>
   assistants.remove(token, path`/assistants/delete/all`);

@@ -183,12 +183,12 @@ export const deleteChatById = (token: string, chatId: string) =>
   conversations.remove(token, path`/conversations/${chatId}`);
 
 export const cloneChatById = (token: string, chatId: string, title?: string) =>
-  conversations.postOnce<ConversationRow>(token, path`/conversations/${chatId}/clone`, {
+  conversations.postAgain<ConversationRow>(token, path`/conversations/${chatId}/clone`, {
     title: title || undefined,
   });
 
 export const cloneSharedChatById = (token: string, chatId: string) =>
-  conversations.postOnce<ConversationRow>(token, path`/conversations/${chatId}/clone/shared`);
+  conversations.postAgain<ConversationRow>(token, path`/conversations/${chatId}/clone/shared`);
 
 /** Shares the chat as it is now; the answer's id stands in the link. */
 export const shareChatById = (token: string, chatId: string) =>

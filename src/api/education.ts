@@ -255,7 +255,7 @@ export const listTarnisEducationDelegations = (filter?: object) =>
   );
 
 export const createTarnisEducationDelegation = (delegation: Partial<EducationDelegation> = {}) =>
-  education.postOnce<EducationDelegation>(path`/learning/education/delegations`, delegation);
+  education.postAgain<EducationDelegation>(path`/learning/education/delegations`, delegation);
 
 export const revokeTarnisEducationDelegation = (delegationId: string, request: object = {}) =>
   education.post(path`/learning/education/delegations/${delegationId}/revoke`, request);

@@ -219,7 +219,7 @@ export const ingestWrongbookFromFile = (
   fileId: string,
   request: { model_id: string; strict_validation?: boolean },
 ) =>
-  corrections.postOnce<WrongbookExtraction>(
+  corrections.postAgain<WrongbookExtraction>(
     path`/corrections/${wrongbookId}/ingest/file/${fileId}`,
     request,
   );
@@ -244,7 +244,7 @@ export const startWrongbookChatExtraction = (
     strict_validation?: boolean;
   },
 ) =>
-  corrections.postOnce<WrongbookExtractionJob>(
+  corrections.postAgain<WrongbookExtractionJob>(
     path`/corrections/${wrongbookId}/extract/chats/jobs`,
     request,
   );
@@ -258,7 +258,7 @@ export const saveWrongbookExtractedItems = (
   wrongbookId: string,
   request: { items: object[]; model_id?: string; dedupe?: boolean },
 ) =>
-  corrections.postOnce<WrongbookExtraction>(
+  corrections.postAgain<WrongbookExtraction>(
     path`/corrections/${wrongbookId}/extract/save`,
     request,
   );

@@ -208,7 +208,7 @@ export const listExams = () => learning.get<Exam[]>(path`/learning/exams`);
 export const createExam = (exam: ExamForm) => learning.postOnce<Exam>(path`/learning/exams`, exam);
 
 export const generateExam = (request: ExamGeneration) =>
-  learning.postOnce<Exam>(path`/learning/exams/generate`, request);
+  learning.postAgain<Exam>(path`/learning/exams/generate`, request);
 
 export const getExam = (examId: string) =>
   learning.get<ExamDetail>(path`/learning/exams/${examId}`);
