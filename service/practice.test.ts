@@ -1,7 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { Json } from './base/http.ts';
+import { askForJson, modelFor } from './learning/asking.ts';
 import type { PracticeQuestion } from './records.ts';
 import { startService } from './testService.ts';
+
+vi.mock('./learning/asking.ts', { spy: true });
 
 const { as, platform, signIn } = await startService();
 const student = as(await signIn('student'));
@@ -67,6 +70,23 @@ test('an answer in other words is neither wrong nor a reason to review its mista
   const { answers } = await submit(next, ['下沉']);
   expect(answers).toEqual([{ index: 0, correct: true }]);
   expect(review()).toMatchObject({ status: 'learning' });
+});
+
+test('an essay is marked by its end, too, or by nobody', async () => {
+  const [{ id: book }] = await student.read<{ id: string }[]>('GET', '/corrections');
+  const essays = [5000, 19_000].map((length) => `${'"水"'.repeat(length / 3)}\n所以铁船会浮。`);
+  for (const [at] of essays.entries()) {
+    const data = { question: `铁船 ${at}`, answer: '见解析', knowledge_points: ['铁船'] };
+    await student.read('POST', `/corrections/${book}/items`, { data });
+  }
+  const { id } = await start({ knowledge_point: '铁船', size: 3 });
+  vi.mocked(modelFor).mockResolvedValueOnce('connected');
+  vi.mocked(askForJson).mockImplementation(async (_platform, _c, _model, text) => ({
+    marks: [0, 1].map((index) => ({ index, share: text.includes('所以铁船会浮') ? 1 : 0 })),
+  }));
+  const { answers } = await submit(id, essays);
+  expect(answers).toMatchObject([{ correct: true }, { correct: false, expected: '见解析' }]);
+  vi.mocked(askForJson).mockRestore();
 });
 
 test('weak points follow from mistakes and answers, the weakest first', async () => {

@@ -1,5 +1,6 @@
 import type { Context } from 'hono';
 import { isRecord, type Json, refuse, textOf, type Visit } from '../base/http.ts';
+import { PORTION } from '../base/portions.ts';
 import type { Platform } from '../platform.ts';
 import type { Mistake } from '../records.ts';
 import { askForJson, modelFor } from './asking.ts';
@@ -53,9 +54,7 @@ async function written(
 not harder than it. Answer with nothing but one JSON object:
 {"variants": [{"question": "Markdown, formulas between $", "analysis": "the answer, and why"}]}
 
-${questionOf(data).slice(0, 4000)}
-
-${textOf(data.analysis).slice(0, 2000)}`,
+${`${questionOf(data)}\n\n${textOf(data.analysis)}`.slice(0, PORTION)}`,
   );
   const list = Array.isArray(said.variants) ? said.variants.filter(isRecord) : [];
   return list
