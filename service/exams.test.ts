@@ -459,7 +459,9 @@ test('questions come from a notebook once, and from a text', async () => {
   const { questions } = await admin.read<Detail>('GET', `/learning/exams/${id}`);
   expect(questions.length).toBeGreaterThan(0);
   const { id: book } = await teacher.read<{ id: string }>('POST', '/corrections', { name: '讲评' });
-  const data = { question: '$2^3=$', choices: 'A. 6\nB. 8', correct_answer: 'B', type: 'choice' };
+  // The photo had a stain on C.
+  const choices = 'A. 6\nB. 9\nD. 8';
+  const data = { question: '$2^3=$', choices, correct_answer: 'D', type: 'choice' };
   await teacher.read('POST', `/corrections/${book}/items`, { data });
   const add = () =>
     teacher.send('POST', '/learning/exams/exam-linear/questions/from-wrongbook', {
@@ -469,7 +471,8 @@ test('questions come from a notebook once, and from a text', async () => {
   expect((await add()).status).toBe(200);
   expect(platform.exams.get('exam-linear')!.questions.at(-1)).toMatchObject({
     question: '$2^3=$',
-    options: ['6', '8'],
+    options: ['6', '9', '8'],
+    answer: '8',
   });
   expect((await add()).status).toBe(422);
 });

@@ -5,7 +5,7 @@ import { mayUse, mine, permitted } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import type { Exam, ExamQuestion, Notebook } from '../records.ts';
 import { withRenamedOptions } from './examAttempts.ts';
-import { optionsOf, questionKey, questionOf } from './mistakes.ts';
+import { answerOf, optionsOf, questionKey, questionOf } from './mistakes.ts';
 import { makeQuestions, materialOf, wishesOf } from './questions.ts';
 import { knowledgePointsOf } from './report.ts';
 
@@ -50,7 +50,7 @@ export function questionsFromNotebook(
   for (const { data, known_by } of mistakes.all({ notebook_id: id }, { latest: 'created_at' })) {
     if (found.length >= Math.min(LONGEST_PAPER, Math.max(1, Math.round(count) || 1))) break;
     const question = questionOf(data);
-    const answer = [data.correct_answer, data.answer, data.solution].map(textOf).find(Boolean);
+    const answer = answerOf(data);
     if (!question || !answer || asked.has(known_by)) continue;
     const options = optionsOf(data);
     const said = textOf(data.type) === 'judge' ? 'true_false' : textOf(data.type);

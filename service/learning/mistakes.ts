@@ -136,6 +136,15 @@ export function questionKey(data: Json): string {
 /** What there is to choose from, without the letters before it. */
 export const optionsOf = (data: Json): string[] => getItemOptions({ data }).map(({ text }) => text);
 
+/** The right answer. An option's own letter names it, also where the one before was not legible. */
+export function answerOf(data: Json): string {
+  const named = [data.correct_answer, data.answer, data.solution].map(flatText).find(Boolean) ?? '';
+  const options = getItemOptions({ data });
+  if (options.some(({ text }) => text === named.trim())) return named;
+  const letter = named.replaceAll(/[\s()（）.．、:：]/g, '').toUpperCase();
+  return options.find(({ label }) => label.toUpperCase() === letter)?.text ?? named;
+}
+
 /**
  * A question without what says nothing: blanks, gaps, quotes, stops beside Chinese words. Within a formula each sign
  * counts, and so does the blank between two figures: 3.7 is not 37, x' not x, and 1 2/3 not 12/3.

@@ -6,7 +6,7 @@ import type { Mistake, Practice, PracticeQuestion } from '../records.ts';
 import { zoneOf } from '../school/hours.ts';
 import { modelFor } from './asking.ts';
 import { markAnswers, optionOf } from './marking.ts';
-import { collectMistakes, optionsOf, questionKey, questionOf } from './mistakes.ts';
+import { answerOf, collectMistakes, optionsOf, questionKey, questionOf } from './mistakes.ts';
 import { makeQuestions } from './questions.ts';
 import { knowledgePointsOf } from './report.ts';
 import { isDue, reviewed, reviewOrder } from './spacing.ts';
@@ -155,7 +155,7 @@ function pointsLike(point: string, names: string[]): string[] {
 /** A mistake as a question, if it can be answered in one line or by an option. */
 function asked({ id, data }: Mistake, isWanted: (point: string) => boolean): PracticeQuestion[] {
   const options = optionsOf(data);
-  const answer = textOf(data.correct_answer) || textOf(data.answer);
+  const answer = answerOf(data);
   const stem = questionOf(data);
   const isShort = answer.trim() && answer.length <= LONGEST_ANSWER;
   const fits = options.length
