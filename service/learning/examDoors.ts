@@ -25,8 +25,8 @@ export function examDoors(platform: Platform) {
       refuse(
         c,
         410,
-        '老师下架了这场考试。你的作答还在，再次发布后可以接着做或查看。',
-        'Your teacher has withdrawn this exam. Your answers are kept: go on or look at them once it is published again.',
+        `老师下架了“${exam.title}”。你的作答还在，再次发布后可以接着做或查看。`,
+        `Your teacher has withdrawn "${exam.title}". Your answers are kept: go on or look at them once it is published again.`,
       );
     }
     return permitted(
