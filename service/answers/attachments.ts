@@ -178,7 +178,6 @@ export function* nameReadings(
       name,
       ...(page !== null && { page }),
     })),
-    distances: passages.map((_, index) => 0.9 - index / 20),
   }));
   yield { type: 'chat:completion', data: { sources } };
 }
