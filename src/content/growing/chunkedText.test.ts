@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import type { Token } from 'marked';
+import type { Token, Tokens } from 'marked';
 import { describe, expect, test } from 'vitest';
 import { ChunkedText, type MarkdownChunk } from '#content/growing/chunkedText.ts';
 import { shouldChunkMarkdown } from '#content/growing/chunks.ts';
@@ -48,6 +48,22 @@ test('a text on the page never shrinks, however much of it comes at once', () =>
   });
   expect(steps).toEqual(steps.toSorted((one, other) => one - other));
   expect(text.isComplete).toBe(true);
+});
+
+test('a long table comes row by row, and a long list item by item', () => {
+  const rows = Array.from({ length: 2000 }, (_, at) => `| ${at} | x |\n`).join('');
+  const items = Array.from({ length: 2000 }, (_, at) => `- Item ${at}\n`).join('');
+  for (const content of [`| a | b |\n|--|--|\n${rows}`, items]) {
+    const text = new ChunkedText();
+    const shown = [1000, 2000, Infinity].map((room) => {
+      const { shownRows, rows, items } = text.read(content, { room })[0]
+        .tokens[0] as Tokens.Generic;
+      return shownRows ?? (rows ?? items).length;
+    });
+    expect(shown[0]).toBeLessThan(200);
+    expect(shown[1]).toBeGreaterThan(shown[0]);
+    expect(shown[2]).toBe(2000);
+  }
 });
 
 test('reasoning that changes above an answer leaves the answer alone', () => {

@@ -1,4 +1,4 @@
-import type { Links, Marked, Token } from 'marked';
+import type { Links, Marked, Token, Tokens } from 'marked';
 import {
   CHUNK_MIN_SPAN,
   hasDisclosure,
@@ -30,11 +30,21 @@ interface Piece {
 
 const countHeadings = (tokens: Token[]) => tokens.filter(({ type }) => type === 'heading').length;
 
-/** The first blocks that fill the room, at least one. */
+/** The first blocks that fill the room, at least one. Of a long table or list its first rows or items. */
 function fill(tokens: Token[], room: number): Token[] {
   let length = 0;
   const end = tokens.findIndex(({ raw }) => (length += raw.length) > room);
-  return end < 0 ? tokens : tokens.slice(0, end + 1);
+  if (end < 0) return tokens;
+  const last = tokens[end];
+  const left = room - length + last.raw.length;
+  return [...tokens.slice(0, end), beginningOf(last, left / last.raw.length)];
+}
+
+function beginningOf(token: Token, share: number): Token {
+  const first = (parts: unknown[]) => Math.ceil(parts.length * share) || 1;
+  const { type, items, rows } = token as Tokens.Generic;
+  if (type === 'list') return { ...token, items: items.slice(0, first(items)) };
+  return type === 'table' ? { ...token, shownRows: first(rows) } : token;
 }
 
 /**
@@ -99,7 +109,8 @@ export class ChunkedText {
       old?.content === content &&
       old.done === done &&
       old.headingsBefore === headingsBefore &&
-      old.tokens.length === tokens.length;
+      old.tokens.length === tokens.length &&
+      old.tokens.at(-1) === tokens.at(-1);
     if (isSame) return old;
     const chunk: MarkdownChunk = {
       key: `${this.#id || 'md'}-chunk-${chunkIndex}`,
