@@ -87,6 +87,7 @@ test.each([
   ['/identity/admin/policy', { DEFAULT_USER_ROLE: 'root' }, 'DEFAULT_USER_ROLE'],
   ['/runtime-settings/models', { MODEL_ORDER_LIST: 'a,b' }, 'MODEL_ORDER_LIST'],
   ['/runtime-settings/banners', { banners: [{ content: 7 }] }, 'content'],
+  ['/runtime-settings/import', { config: { chats: [] } }, '配置文件'],
 ])('%s refuses %j, which no page could show', async (path, body, name) => {
   const response = await admin.send('POST', path, body);
   expect([response.status, (await response.json()).detail]).toEqual([

@@ -128,13 +128,15 @@ test('an archive holds every file under a name that stays in its folder', async 
   const { path, add } = await newBase('打包');
   await add(teacher, 'a.txt', 'one');
   await add(teacher, 'a.txt', 'two');
-  await add(teacher, '../../b.txt', 'three');
+  await add(teacher, 'A.txt', 'three');
+  await add(teacher, '../../第3课: 求和?.txt', 'four');
   const response = await teacher.send('GET', `${path}/export`);
   const files = Object.entries(unzipSync(await response.bytes()));
   expect(files.map(([name, bytes]) => [name, Buffer.from(bytes).toString()])).toEqual([
     ['a.txt', 'one'],
     ['a (2).txt', 'two'],
-    ['b.txt', 'three'],
+    ['A (3).txt', 'three'],
+    ['第3课- 求和-.txt', 'four'],
   ]);
 });
 

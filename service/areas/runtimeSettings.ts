@@ -1,7 +1,16 @@
 import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
 import { saveCloud, shownCloud } from '../answers/connections.ts';
-import { active, administrator, bodyOf, isRecord, now, refuse, type Visit } from '../base/http.ts';
+import {
+  active,
+  administrator,
+  bodyOf,
+  isRecord,
+  now,
+  recordOf,
+  refuse,
+  type Visit,
+} from '../base/http.ts';
 import { inReadersLanguage } from '../base/ownWords.ts';
 import { saveRetrieval } from '../base/retrieval.ts';
 import type { Platform } from '../platform.ts';
@@ -39,7 +48,8 @@ export function runtimeSettings(platform: Platform) {
     })
     .post('/import', async (c) => {
       const { config } = await bodyOf(c);
-      if (!isRecord(config)) {
+      const isOurs = [...GROUPS, 'retrieval', 'cloud'].some((group) => group in recordOf(config));
+      if (!isRecord(config) || !isOurs) {
         return refuse(c, 400, '请选择导出的配置文件。', 'Please choose an exported configuration.');
       }
       platform.store.together(() => {

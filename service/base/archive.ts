@@ -23,15 +23,20 @@ export function archiveOf(files: { name: string; read: () => Uint8Array }[]) {
   });
 }
 
-/** Each name once, and none that leads out of the folder where somebody unpacks them. */
+/** Each name once, none that leads out of the folder where somebody unpacks them, and all as Windows takes them. */
 export function namesWithin(names: string[]): string[] {
   const taken = new Set<string>();
   return names.map((given) => {
-    const parts = given.split(/[/\\]/).filter((part) => !/^\.{0,2}$/.test(part));
+    const parts = given
+      .split(/[/\\]/)
+      // oxlint-disable-next-line no-control-regex
+      .map((part) => part.replace(/[<>:"|?*\u0000-\u001f]/g, '-').trim())
+      .filter((part) => !/^\.*$/.test(part));
     const [, stem, ending] = /^(.*?)(\.\w+)?$/s.exec(parts.join('/') || 'file')!;
     let name = stem + (ending ?? '');
-    for (let copy = 2; taken.has(name); copy += 1) name = `${stem} (${copy})${ending ?? ''}`;
-    taken.add(name);
+    for (let copy = 2; taken.has(name.toLowerCase()); copy += 1)
+      name = `${stem} (${copy})${ending ?? ''}`;
+    taken.add(name.toLowerCase());
     return name;
   });
 }
