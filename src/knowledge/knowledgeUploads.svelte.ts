@@ -5,6 +5,7 @@ import {
   removeFileFromLibraryById,
   type KnowledgeBase,
 } from '#api/knowledge.ts';
+import { throughOutages } from '#api/outages.ts';
 import { uploadFile } from '#api/resources.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import { isImageFile } from '#base/files.ts';
@@ -62,9 +63,11 @@ export class KnowledgeUploads {
       }
       this.rows = [{ itemId, name: file.name, size: file.size }, ...this.rows];
       const token = readSessionToken();
-      const stored = await uploadFile(token, file, { knowledge_id: id });
+      const upload = () => uploadFile(token, file, { knowledge_id: id });
+      const stored = await (quiet ? throughOutages(upload) : upload());
       fallback = textKey('Failed to add file.');
-      onChange(await addFileToLibraryById(token, id, stored.id));
+      const add = () => addFileToLibraryById(token, id, stored.id);
+      onChange(await (quiet ? throughOutages(add) : add()));
       if (!quiet) tell('success', textKey('File added successfully.'));
       return true;
     } catch (failure) {

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { Failure } from '#api/failure.ts';
 import { addFileToLibraryById, getLibraryById, removeFileFromLibraryById } from '#api/knowledge.ts';
 import { uploadFile } from '#api/resources.ts';
 import { isHiddenPath } from '#knowledge/directoryFiles.ts';
@@ -34,6 +35,26 @@ test('a batch goes on past files that fail, and names them', async () => {
   await uploads.uploadKnowledgeFiles([file('a'), file('empty', 0), file('b')]);
   expect(uploads).toMatchObject({ failed: ['a', 'empty'], progress: null, rows: [] });
   expect(told).toEqual([['error', 'Uploaded {{done}} of {{total}} files.', { done: 1, total: 3 }]]);
+});
+
+test('a batch goes on where the connection was lost', async () => {
+  const page = Object.assign(new EventTarget(), { onLine: false });
+  vi.stubGlobal('navigator', page);
+  vi.stubGlobal('addEventListener', page.addEventListener.bind(page));
+  vi.mocked(uploadFile).mockRejectedValueOnce(new Failure('Offline'));
+  vi.mocked(addFileToLibraryById).mockRejectedValueOnce(new Failure('Offline'));
+  const uploads = open();
+  const batch = uploads.uploadKnowledgeFiles([file('a'), file('b')]);
+  for (let outage = 0; outage < 2; outage++) {
+    await new Promise(setImmediate);
+    expect(uploads.progress).toEqual({ done: 0, total: 2 });
+    vi.useFakeTimers();
+    page.dispatchEvent(new Event('online'));
+    await vi.runAllTimersAsync();
+    vi.useRealTimers();
+  }
+  expect(await batch).toBe(true);
+  vi.unstubAllGlobals();
 });
 
 test('a file may be as large as the limit', async () => {

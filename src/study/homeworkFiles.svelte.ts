@@ -1,3 +1,4 @@
+import { throughOutages } from '#api/outages.ts';
 import { uploadFile } from '#api/resources.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import { isImageFile } from '#base/files.ts';
@@ -37,7 +38,8 @@ export class HomeworkFiles {
       check(prepared);
       const metadata = { kind: 'homework' as const, project_id: projectId };
       const token = readSessionToken();
-      const { id } = await uploadFile(token, prepared, metadata, !isImageFile(prepared));
+      const send = () => uploadFile(token, prepared, metadata, !isImageFile(prepared));
+      const { id } = await (picked.length > 1 ? throughOutages(send) : send());
       this.list = [...this.list, { id, name: prepared.name }];
     };
     for (const file of picked) await uploadOne(file).catch((failure) => failures.push(failure));
