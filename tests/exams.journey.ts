@@ -191,6 +191,27 @@ test('a teacher who looks at an exam leaves its papers alone, and marks them aft
   await expect(figures).toContainText('错误：1');
 });
 
+test('a press too many marks no other answer, and settles no other event', async ({ page }) => {
+  await signIn(page, 'teacher');
+  await page.goto('/exam?exam=exam-pythagoras');
+  const waiting = page.getByRole('article').filter({ hasText: '待复核' });
+  const open = page.getByRole('button', { name: '忽略' });
+  for (const [report, rows, press, done] of [
+    ['全班报告', waiting, waiting.first().getByRole('button', { name: '保存复核' }), '复核已保存'],
+    ['监考报告', open, open.first(), '监考记录已更新'],
+  ] as const) {
+    const read = () => page.getByRole('button', { name: report }).first().click();
+    await read();
+    await expect(rows.first()).toBeVisible();
+    const count = await rows.count();
+    await press.dblclick();
+    await expect(page.getByText(done)).toBeVisible();
+    await page.keyboard.press('Enter');
+    await read();
+    await expect(rows).toHaveCount(count - 1);
+  }
+});
+
 test('whoever goes on to another page while an exam is loading stays there', async ({ page }) => {
   await signIn(page, 'he-siyuan');
   await page.goto('/exam');
