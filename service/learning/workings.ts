@@ -52,11 +52,26 @@ interface Step {
   sides: Side[];
 }
 
+/** Joins numbers, as in 17÷5=3……2, 6:3=2 and 12,000. What is cut there would say something else. */
+const JOINT = /[%‰:∶,|[\]…₀-₉]|\d\s+[\d(]/;
+/** In words: 17÷5=3余2, 2又1/2, 3分之1. */
+const SPOKEN_JOINT =
+  /(?<=[\d)])\s*(?:[乘除加减余又比点]以?上?去?|分之|r(?:em(?:ainder)?)?)\s*(?=[\d(])/gi;
+
+/** {[(5+3)×2]-6}÷2 */
+const OUTER_BRACKETS = /[[{]([^[\]{}]*)[\]}]/g;
+const roundAroundSum = (whole: string, inner: string) =>
+  /[-−+*×÷/]/.test(inner) ? `(${inner})` : whole;
+
 function stepsIn(text: string): Step[] {
   const plain = text
+    .replace(/^\s*[-*•]\s+|，/gm, '\n')
     // Units say nothing about the sum: 180÷3=60（千米/时）
     .replace(/[（(][^（）()]*\p{Script=Han}[^（）()]*[）)]/gu, ' ')
     .replace(/[！-～]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0))
+    .replace(SPOKEN_JOINT, '…')
+    .replace(/…+|⋯+|\.{2,}/g, '…')
+    .replace(/,(?!\d{3}(?!\d))|(?<!\d\s*)[:,]|(?<=^|\s)\|(?=\s|$)/gm, '\n')
     .replace(/[⁰¹²³⁴⁵⁶⁷⁸⁹⁻]+/g, (power) => {
       return `^(${[...power].map((sign) => LOWERED[RAISED.indexOf(sign)]).join('')})`;
     })
@@ -64,11 +79,17 @@ function stepsIn(text: string): Step[] {
     .replace(/\\div/g, '÷')
     .replace(/\\sqrt\{([^{}]*)\}/g, '√($1)')
     .replace(/\\d?frac\{([^{}]*)\}\{([^{}]*)\}/g, '(($1)÷($2))')
+    .replace(OUTER_BRACKETS, roundAroundSum)
+    .replace(OUTER_BRACKETS, roundAroundSum)
     .replace(/[$*{}]/g, (sign) => (sign === '*' ? '×' : ''))
-    .replace(/(?<=\d)\s*(?:[a-zA-Z]{2,}|\s[a-zA-Z])(?![a-zA-Z\d])(?!\s*[-+×÷=])/g, ' ');
-  return plain.split(/[^-−+*/×÷=√^().\da-z\s]|\n|\s{2,}|\.(?!\d)/i).flatMap((part) => {
+    .replace(/(?<=\d)\s*(?:[a-zA-Z]{2,}|\s[a-zA-Z])(?![a-zA-Z\d])(?!\s*[-+×÷=\d])/g, ' ')
+    // Small questions in one line: (1) 3+4=7 (2) 5+6=11
+    .replace(/(?<=^|[\da-z)]\s+|\n\s*)\(\d{1,2}\)\s*(?=[\da-z(√])/gi, '\n')
+    .replace(/(=\s*-?[\d./]+)\s+(?!\d{3}(?!\d))(?=-?[\da-z(√][^=\n]*=)/gi, '$1\n');
+  return plain.split(/[^-−+*/×÷=√^().\da-z\s%‰:∶,|[\]…₀-₉]|\n|\s{2,}|\.(?!\d)/i).flatMap((part) => {
     const letters = new Set(part.match(/[a-z]/gi));
     if (!part.includes('=') || letters.size > 1 || /[a-z]{2}/i.test(part)) return [];
+    if (JOINT.test(part)) return [];
     const [letter = ''] = letters;
     const texts = part.split('=').map((side) => side.trim());
     const sides = texts.flatMap((side): Side[] => {
