@@ -44,8 +44,12 @@ export function run(command: string, args: string[], { env, quiet, held, cwd }: 
     const output: Buffer[] = [];
     for (const stream of [child.stdout, child.stderr])
       stream?.on('data', (piece) => output.push(piece));
+    // Whoever ends us ends what we have begun.
+    const end = () => void child.kill();
+    process.once('SIGTERM', end);
     child.on('error', reject);
     child.on('close', (code) => {
+      process.off('SIGTERM', end);
       process.stderr.write(Buffer.concat(output));
       resolve(code ?? 1);
     });
