@@ -100,6 +100,18 @@ test('homework is graded as far as it can be worked out, and only what went wron
 });
 
 test.each([
+  ['1.12+7=19  2.8×7=54\n3.4+4=8', 67, '12+7=19'],
+  ['1.5+1=2.5\n2.5+1=3.5', 100, '1.5+1=2.5'],
+])('a number without a blank behind it is no decimal: %s', async (text, score, question) => {
+  const { result } = await student.read<{ result: Json }>('POST', '/learning/homework/grade', {
+    text,
+    model_id: 'Tarnis-Max-v1',
+  });
+  expect(result).toMatchObject({ score });
+  expect((result.items as Json[])[0]).toMatchObject({ question });
+});
+
+test.each([
   ['3x + 5 = 20，3x = 25，x = 25/3', 'x = 5'],
   ['√18 ÷ √2 = √9 = 3', ''],
   ['√8 + √2 = √10', '√8 + √2 = 4.2426'],

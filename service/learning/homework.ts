@@ -148,11 +148,17 @@ const listIn = (value: unknown): unknown[] => (Array.isArray(value) ? value : []
 function checked(c: Context, homework: string, pictures: number) {
   const zh = speaksChinese(c);
   const say = (chinese: string, english: string) => (zh ? chinese : english);
-  const all = questionsIn(homework).map(({ question, working }) => ({
-    question,
-    working,
-    check: checkWorking(`${question}\n${working}`),
-  }));
+  const check = (text: string) =>
+    questionsIn(text).map(({ question, working }) => ({
+      question,
+      working,
+      check: checkWorking(`${question}\n${working}`),
+    }));
+  const rightIn = (read: ReturnType<typeof check>) =>
+    read.filter((question) => question.check?.isRight).length;
+  const [all] = readingsOf(homework)
+    .map(check)
+    .toSorted((one, other) => rightIn(other) - rightIn(one));
   const sure = all.filter(({ check }) => check);
   if (!sure.length) {
     return refuse(
@@ -210,6 +216,17 @@ function checked(c: Context, homework: string, pictures: number) {
           ]
         : [],
   };
+}
+
+const TIGHT_NUMBER = /(?<=^[ \t]*|[^-−+×÷*/=√(\s][ \t]+)(\d{1,3})\.(?=\d)/gm;
+
+/** 1.12+7=19 may be the first question or a sum with a decimal. The likelier reading comes first. */
+function readingsOf(homework: string): string[] {
+  const numbers = [...homework.matchAll(TIGHT_NUMBER)].map(([, number]) => Number(number));
+  const isCounted = numbers.every((number, place) => [1, numbers[place - 1] + 1].includes(number));
+  if (!numbers.length || !isCounted) return [homework];
+  const numbered = homework.replace(TIGHT_NUMBER, '\n$1. ');
+  return numbers.length > 1 ? [numbered, homework] : [homework, numbered];
 }
 
 /** Numbered questions with what stands below each; without numbers every line is one. */
