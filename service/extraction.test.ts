@@ -105,6 +105,17 @@ test.each([
   expect(unansweredInText(text).map(({ question }) => question)).toEqual(questions);
 });
 
+test.each([
+  ['0.5+0.5=？', '0.5+0.5=？'],
+  ['12.5%是多少？', '12.5%是多少？'],
+  ['3:4的比值是____', '3:4的比值是____'],
+  ['1.25+7=？\n我的答案：30\n正确答案：32\n2.8×7=？', '25+7=？', '8×7=？'],
+  ['7. 计算\n1.5×4\n我的答案：\n1.5×4=5\n正确答案：\n1.5×4=6\n8. 0.5', '计算\n1.5×4', '0.5'],
+])('%j keeps its decimals', (text, ...questions) => {
+  const found = mistakesInText(`${text}\n我的答案：2\n正确答案：3`);
+  expect(found.map(({ question }) => question)).toEqual(questions);
+});
+
 test('options that stand side by side are several, and an analysis has all its lines', () => {
   const [found] = mistakesInText(
     '水在 A 点 B 点之间流动，正确的是（ ）\nA. 变快  B. 变慢\nC. 不变\n我的答案：A\n正确答案：B\n解析：先看坡度，\n再看宽度。',

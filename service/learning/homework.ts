@@ -4,6 +4,7 @@ import { type NoText, textInPicture } from '../base/fileText.ts';
 import type { Platform } from '../platform.ts';
 import type { Resource } from '../records.ts';
 import { askForJson, modelFor } from './asking.ts';
+import { withNumbersApart } from './questionNumbers.ts';
 import { checkWorking } from './workings.ts';
 
 export interface Homework {
@@ -218,15 +219,10 @@ function checked(c: Context, homework: string, pictures: number) {
   };
 }
 
-const TIGHT_NUMBER = /(?<=^[ \t]*|[^-−+×÷*/=√(\s][ \t]+)(\d{1,3})\.(?=\d)/gm;
-
-/** 1.12+7=19 may be the first question or a sum with a decimal. The likelier reading comes first. */
+/** The likelier one comes first. */
 function readingsOf(homework: string): string[] {
-  const numbers = [...homework.matchAll(TIGHT_NUMBER)].map(([, number]) => Number(number));
-  const isCounted = numbers.every((number, place) => [1, numbers[place - 1] + 1].includes(number));
-  if (!numbers.length || !isCounted) return [homework];
-  const numbered = homework.replace(TIGHT_NUMBER, '\n$1. ');
-  return numbers.length > 1 ? [numbered, homework] : [homework, numbered];
+  const { count, text } = withNumbersApart(homework);
+  return count > 1 ? [text, homework] : [homework, text];
 }
 
 /** Numbered questions with what stands below each; without numbers every line is one. */

@@ -1,4 +1,5 @@
 import { type Json, textOf } from '../base/http.ts';
+import { withNumbersApart } from './questionNumbers.ts';
 
 // Finds mistakes in what students write themselves, by the words and signs that mark one: their own answer,
 // and the right one. A question without both is no mistake that could be told from the text.
@@ -17,7 +18,7 @@ export interface ReadMistake {
 }
 
 const NUMBER =
-  /^\s*(?:第\s*[\d一二三四五六七八九十]{1,3}\s*题\s*[.．、:：]?|(?:题目|question)\s*\d{0,3}\s*[.．、:：]|q\s*\d{1,3}\s*[.．、:：]|例题?\s*\d{1,3}(?!\d)\s*[.．、:：]?|【题目】|\d{1,3}\s*[.．、)）:：])\s*/i;
+  /^\s*(?:第\s*[\d一二三四五六七八九十]{1,3}\s*题\s*[.．、:：]?|(?:题目|question)\s*\d{0,3}\s*[.．、:：]|q\s*\d{1,3}\s*[.．、:：]|例题?\s*\d{1,3}(?!\d)\s*[.．、:：]?|【题目】|\d{1,3}\s*(?:[．、)）]|[.:：](?!\d)))\s*/i;
 /** Parts of one question, which share what stands above them. */
 const PART = /^\s*(?:[（(]\s*\d{1,2}\s*[)）]|[①-⑳])/;
 /** "我的答案：" or 【我的答案】 */
@@ -169,7 +170,8 @@ export function unansweredInText(written: string): ReadMistake[] {
 }
 
 function questionsIn(written: string) {
-  const plainLines = written
+  const { count, text } = withNumbersApart(written);
+  const plainLines = (count > 1 ? text : written)
     .replaceAll('\r\n', '\n')
     .replace(/(?<![\w)*])\*\*([^*\n]+)\*\*/g, '$1')
     .replace(BULLET, '')
