@@ -38,10 +38,13 @@ test.each([
   expect(await readAccountImportFile(file)).toBe(`${HEADER}\n${row}`);
 });
 
-test('a list with Chinese titles goes to the service as it is', async () => {
-  const list = '学号,姓名,邮箱\n0012,李伟,li@example.com';
-  expect(await readAccountImportFile(csv(list))).toBe(list);
-});
+test.each(['学号,姓名,邮箱', '学号,姓名,Email'])(
+  'a list with the titles %s goes to the service as it is',
+  async (titles) => {
+    const list = `${titles}\n0012,李伟,li@example.com`;
+    expect(await readAccountImportFile(csv(list))).toBe(list);
+  },
+);
 
 test.each(['name,email\n\n , \n', '姓名,邮箱\n'])('there is nobody in %j', async (list) => {
   expect(await readAccountImportFile(csv(list))).toBe('');

@@ -22,12 +22,14 @@ export function normalizeAccountImportRows(rows: string[][]): string {
   const filled = rows.filter((row) => row.some((cell) => cell.trim()));
   const titles = (filled.at(0) ?? []).map(plainTitle);
   const isHeader = titles.includes('name') || titles.includes('email');
-  // School offices have titles of their own, such as 姓名. The service knows them.
-  if (!isHeader && !titles.some((title) => title.includes('@')))
+  const columns = ACCOUNT_IMPORT_COLUMNS.map(plainTitle);
+  // School offices have titles of their own, such as 姓名, also beside ours. The service knows them.
+  const isTheirs = isHeader
+    ? titles.some((title) => title && !columns.includes(title))
+    : !titles.some((title) => title.includes('@'));
+  if (isTheirs)
     return filled.length > 1 ? csvText(filled, '\n') : '';
-  const places = ACCOUNT_IMPORT_COLUMNS.map((column, index) =>
-    isHeader ? titles.indexOf(plainTitle(column)) : index,
-  );
+  const places = columns.map((column, index) => (isHeader ? titles.indexOf(column) : index));
   const people = (isHeader ? filled.slice(1) : filled).map((row) =>
     places.map((place) => row[place] ?? ''),
   );
