@@ -74,6 +74,14 @@ test('everybody lists their own classrooms, and only who manages one reads its c
   expect(await listOf('parent')).toEqual([]);
   expect((await listOf('student')).map(({ invite_code }) => invite_code)).toEqual([undefined]);
   expect((await listOf('teacher')).find(({ id }) => id === room.id)?.invite_code).toBe('K7M4QX');
+  // Who manages the classrooms of a whole school finds those, too, in which they have no part.
+  const other = { ...room, id: 'other', owner_id: 'wu', school_class_id: 'yunshan-9-1' };
+  platform.classrooms.put(other);
+  const finders = ['principal', 'zheng', 'liu'].map(async (who) =>
+    (await listOf(who)).some(({ id }) => id === other.id),
+  );
+  expect(await Promise.all(finders)).toEqual([true, true, false]);
+  platform.classrooms.delete(other.id);
 });
 
 test('a homeroom teacher who leaves a classroom and comes back by its code teaches there again', async () => {

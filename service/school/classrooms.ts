@@ -6,6 +6,7 @@ import { placesOf } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import type { Classroom, ClassroomMember, ClassroomRole, Notice, Person } from '../records.ts';
 import { maySchool } from './rights.ts';
+import { permissionsOf } from './templates.ts';
 
 /** The part that a place in the school class plays in the classrooms linked to it. */
 const ROLES: Record<string, ClassroomRole> = {
@@ -144,8 +145,11 @@ export function classroomsOf(platform: Platform, person: Person): Classroom[] {
   const joined = classroomMembers
     .all({ user_id: person.id, status: 'active' })
     .map(({ classroom_id }) => classrooms.get(classroom_id));
-  const linked = placesOf(platform, person.id).flatMap(({ class_id, school_id, role }) => {
-    if (!class_id) return role === 'principal' ? classrooms.all({ school_id }) : [];
+  const linked = placesOf(platform, person.id).flatMap((place) => {
+    const { class_id, school_id } = place;
+    // Whoever manages all of them finds them here.
+    if (!class_id)
+      return permissionsOf(place).includes('class.manage') ? classrooms.all({ school_id }) : [];
     // Who has left one lists it no more, though they still answer for the class.
     return classrooms
       .all({ school_class_id: class_id })

@@ -21,7 +21,7 @@ export interface RoleChange {
 const BEGINS: Record<Place, Record<string, string>> = {
   school: textKeys({
     principal: 'They can run the whole school: its members, classes and classrooms.',
-    campus_director: 'They can manage the classes and classrooms of the school.',
+    campus_director: 'They can manage the classrooms of the school.',
     staff: 'They work at this school and can be given classes.',
     student: 'They are a student of this school.',
   }),
@@ -40,7 +40,7 @@ const BEGINS: Record<Place, Record<string, string>> = {
 const ENDS: Record<Place, Record<string, string>> = {
   school: textKeys({
     principal: 'They can no longer manage the members of the school.',
-    campus_director: 'They can no longer manage the classes of the school.',
+    campus_director: 'They can no longer manage the classrooms of the school.',
     staff:
       'They lose their classes and classrooms, and what the school has handed to them. Changing the role back does not bring these back.',
   }),
