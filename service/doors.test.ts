@@ -143,6 +143,16 @@ async function openSession() {
   return answers;
 }
 
+async function deletionWithoutPassword() {
+  const { people, sessions } = service.platform;
+  const owner = people.put(newPerson({ phone: '13900139006' }));
+  const leave = async (key: string) =>
+    (await service.as(key).send('POST', '/people/me/deletion', { confirmation: 'DELETE' })).status;
+  const left = await service.signIn(owner.id);
+  for (const { id } of sessions.all({ owner: owner.id })) sessions.change(id, { created_at: 0 });
+  return [await leave(left), await leave(await service.signIn(owner.id))];
+}
+
 async function copiedKey() {
   const session = service.as(await service.signIn('teacher'));
   const { api_key } = await session.read('POST', '/identity/personal-token');
@@ -206,6 +216,11 @@ test.each([
     'an open session changes nothing that one signs in with, unless its owner says so',
     openSession,
     [...CHANGES, ...CHANGES].flatMap(() => [400, 400, 200]),
+  ],
+  [
+    'where there is no password, a session that was left open deletes nobody',
+    deletionWithoutPassword,
+    [403, 200],
   ],
   ['a copied API key ends with the password', copiedKey, [{ key_ended: true }, 401]],
   [

@@ -151,7 +151,9 @@ test.each(['10 days', '1m'])(
 
 test('who gives themselves a new password in the list of people stays signed in here', async () => {
   const elsewhere = service.as(await service.signIn('admin'));
+  const { api_key } = await admin.read<{ api_key: string }>('POST', '/identity/personal-token');
   await admin.read('POST', '/people/admin/update', { password: 'Better2026' });
+  expect((await service.as(api_key).send('GET', '/identity/me')).status).toBe(401);
   expect((await admin.send('GET', '/identity/me')).status).toBe(200);
   expect((await elsewhere.send('GET', '/identity/me')).status).toBe(401);
 });

@@ -11,7 +11,14 @@ import {
   type Visit,
 } from '../base/http.ts';
 import { fingerprint } from '../base/passwords.ts';
-import { closeSession, endSession, forgetDevice, isOpen, tokenOf } from '../base/sessions.ts';
+import {
+  closeSession,
+  endSession,
+  forgetDevice,
+  hasJustSignedIn,
+  isOpen,
+  tokenOf,
+} from '../base/sessions.ts';
 import { isLastAdministrator, removePerson } from '../leaving.ts';
 import {
   maskPhone,
@@ -105,12 +112,13 @@ export function me(platform: Platform) {
     })
 
     .get('/deletion', (c) => {
-      const blocked = isLastAdministrator(platform, c.var.person);
+      const isLast = isLastAdministrator(platform, c.var.person);
+      const blocked_reason = isLast ? 'last_admin' : isProven(c) ? null : 'old_session';
       return c.json({
-        allowed: !blocked,
+        allowed: !blocked_reason,
         requires_password: !!c.var.person.password,
         confirmation: CONFIRMATION,
-        blocked_reason: blocked ? 'last_admin' : null,
+        blocked_reason,
       });
     })
     .post('/deletion', async (c) => {
@@ -118,6 +126,14 @@ export function me(platform: Platform) {
       const { confirmation, password } = await bodyOf(c);
       if (confirmation !== CONFIRMATION) {
         refuse(c, 400, `请输入 ${CONFIRMATION} 确认。`, `Type ${CONFIRMATION} to confirm.`);
+      }
+      if (!isProven(c)) {
+        refuse(
+          c,
+          403,
+          '请先退出，用验证码重新登录，再删除账号。',
+          'Sign out and in again with a code, then delete your account.',
+        );
       }
       await requireOwnPassword(c, platform, password);
       // Comparing a password takes a while, and the other administrator may be leaving, too.
@@ -137,6 +153,10 @@ export function me(platform: Platform) {
       return sayGoodbye(c);
     });
 }
+
+/** Whoever has no password to show has just signed in: a session that was left open deletes nobody. */
+const isProven = ({ var: { person, session } }: Context<Visit>) =>
+  !!person.password || hasJustSignedIn(session);
 
 /** The receipt of a deletion names nobody. */
 const deletionBy = (token: string) => fingerprint(`deletion ${token}`);

@@ -173,10 +173,9 @@ async function updatePerson(c: Context<Visit>, platform: Platform, id: string) {
     change.avatar = keepPicture(platform, id, profile_image_url);
   }
   const isOwn = id === c.var.person.id;
-  if (change.password && !isOwn) endAllAccess(platform, id);
-  else if (change.login_enabled === false) endOtherSessions(platform, id);
   // Who changes their own password goes on here.
-  else if (change.password) endOtherSessions(platform, id, c.var.session?.id);
+  if (change.password) endAllAccess(platform, id, isOwn ? c.var.session?.id : undefined);
+  else if (change.login_enabled === false) endOtherSessions(platform, id);
   return people.change(id, change);
 }
 

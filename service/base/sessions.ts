@@ -84,6 +84,11 @@ export function endAllAccess(platform: Platform, personId: string, keep?: string
   platform.people.change(personId, { api_key_id: null, api_key: '' });
 }
 
+/** Long enough for what somebody signs in for; a session that was left open on a computer is older. */
+const JUST_NOW = 600;
+export const hasJustSignedIn = (session?: Session) =>
+  !!session && now() - session.created_at < JUST_NOW;
+
 export const isOpen = ({ expires_at }: Session) => expires_at === null || expires_at > now();
 
 /** The session and person behind a token, while both are valid. */

@@ -1,7 +1,13 @@
 import type { Context } from 'hono';
-import { isRecord, type Json, notFound, now, refuse, type Visit } from '../base/http.ts';
+import { isRecord, type Json, notFound, refuse, type Visit } from '../base/http.ts';
 import { hashPassword } from '../base/passwords.ts';
-import { closeSession, endAllAccess, endOtherSessions, startSession } from '../base/sessions.ts';
+import {
+  closeSession,
+  endAllAccess,
+  endOtherSessions,
+  hasJustSignedIn,
+  startSession,
+} from '../base/sessions.ts';
 import type { Collection, Identified } from '../base/store.ts';
 import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';
@@ -21,8 +27,7 @@ import { isStaff } from './places.ts';
 
 /** The school has given this person a new password, which they never saw: they have just come by a code. */
 export const knowsNoPassword = ({ person, session }: Visit['Variables']) =>
-  person.must_change_password && !!session?.by_code && now() - session.created_at < JUST_NOW;
-const JUST_NOW = 600;
+  person.must_change_password && !!session?.by_code && hasJustSignedIn(session);
 
 /** Answers what the client says of it: whether an API key has ended with the old password. */
 export async function changePassword(

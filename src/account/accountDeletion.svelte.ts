@@ -15,6 +15,7 @@ import { textKey, textKeys } from '#base/textKey.ts';
 const REFUSALS: Record<string, string> = textKeys({
   primary_admin: 'Reveru Vu - Primary admin cannot be deleted',
   last_admin: 'Reveru Vu - Last admin cannot be deleted',
+  old_session: 'Sign in again with a code first',
 });
 
 const FAILED = textKey('Reveru Vu - Delete account failed');

@@ -77,7 +77,7 @@ export interface DeletionPreflight {
   requires_password: boolean;
   /** What the user must type; "DELETE" when absent. */
   confirmation?: string;
-  blocked_reason?: 'primary_admin' | 'last_admin';
+  blocked_reason?: 'primary_admin' | 'last_admin' | 'old_session';
 }
 
 export const getUserSettings = (token: string) =>
