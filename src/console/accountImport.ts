@@ -27,8 +27,7 @@ export function normalizeAccountImportRows(rows: string[][]): string {
   const isTheirs = isHeader
     ? titles.some((title) => title && !columns.includes(title))
     : !titles.some((title) => title.includes('@'));
-  if (isTheirs)
-    return filled.length > 1 ? csvText(filled, '\n') : '';
+  if (isTheirs) return filled.length > 1 ? csvText(filled, '\n') : '';
   const places = columns.map((column, index) => (isHeader ? titles.indexOf(column) : index));
   const people = (isHeader ? filled.slice(1) : filled).map((row) =>
     places.map((place) => row[place] ?? ''),
