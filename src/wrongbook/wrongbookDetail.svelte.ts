@@ -29,6 +29,7 @@ import { deletionKey, follow, placeChat } from '#conversations/chatLists.ts';
 import { i18n } from '#locales/i18n.ts';
 import { ArchivedChats, type ArchivedChat } from '#wrongbook/archivedChats.ts';
 import { MistakeDraft } from '#wrongbook/mistakes/mistakeDraft.svelte.ts';
+import { chatHasContent } from '#wrongbook/record/chats.ts';
 import {
   buildItemDataFromForm,
   formLabels,
@@ -45,6 +46,9 @@ const PAGE = 200;
 
 /** Stands in the page's address for the id of a mistake that is only being written. */
 export const NEW_MISTAKE = 'new';
+
+/** Nothing was said in it yet. Where its messages aren't known, something was. */
+const isUnused = (row: ArchivedChat) => Boolean(row.chat) && !chatHasContent(row);
 
 /** Names a mistake among all that is being deleted. */
 export const mistakeKey = (id: string) => `wrongbook-item:${id}`;
@@ -101,6 +105,8 @@ export class WrongbookDetail {
       (one, other) => toMilliseconds(other.updated_at) - toMilliseconds(one.updated_at),
     ),
   );
+  /** Without the one that waits for its first question. */
+  readonly heldChats = $derived(this.sortedRelatedChats.filter((chat) => !isUnused(chat)));
   readonly latestActivityAt = $derived(
     [this.wrongbook, ...this.items, ...this.relatedChats].reduce(
       (newest, record) => Math.max(newest, toMilliseconds(record?.updated_at)),
@@ -241,11 +247,10 @@ export class WrongbookDetail {
 
   /** For the next visit. Messages of chats would fill the tab's storage. */
   #keep() {
-    const relatedChats = this.relatedChats.map(({ id, title, updated_at }) => ({
-      id,
-      title,
-      updated_at,
-    }));
+    const relatedChats = this.relatedChats.map((row) => {
+      const { id, title, updated_at, chat } = row;
+      return { id, title, updated_at, ...(isUnused(row) && { chat }) };
+    });
     const { wrongbook, files } = this;
     writePageCache(this.#cacheKey, { wrongbook, items: this.#stored, files, relatedChats });
   }

@@ -6,8 +6,8 @@ import type { WrongbookDetail } from '#wrongbook/wrongbookDetail.svelte.ts';
 const DOWNLOADING = textKey('Downloading...');
 const GENERATING = textKey('Generating...');
 
-export const hasNothingToExport = ({ items, relatedChats }: WrongbookDetail) =>
-  !items.length && !relatedChats.length;
+export const hasNothingToExport = ({ items, heldChats }: WrongbookDetail) =>
+  !items.length && !heldChats.length;
 
 /** What can be taken along of a wrongbook: the whole of it first, then its mistakes on paper. */
 export const exportChoices = (detail: WrongbookDetail, { t }: Language) =>

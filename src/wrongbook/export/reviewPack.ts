@@ -66,7 +66,7 @@ export const exportArchive = (detail: WrongbookDetail) =>
     // The last visit has kept no messages of the chats.
     if (!detail.isFresh || detail.folderChats.failure) await detail.reload();
     if (detail.folderChats.failure) throw detail.folderChats.failure;
-    const { items, relatedChats: chats, wrongbook } = detail;
+    const { items, heldChats: chats, wrongbook } = detail;
     const { writeArchiveDocx } = await import('#wrongbook/export/reviewPackDocx.ts');
     const subtitle = t(
       'Student review version / Exported at {{time}} / Mistakes: {{items}} / Source chats: {{chats}}',

@@ -51,12 +51,19 @@ export function matchesReviewFilter(state: Partial<ReviewState>, filter: string,
   return filter !== 'mastered' || getReviewStatus(state, now) === 'mastered';
 }
 
+/** What is due comes up today, however long it has waited. */
+export function nextReview(state: Partial<ReviewState>, language: Language) {
+  const at = getReviewStatus(state) === 'due' ? unixNow() : state.due_at;
+  return language.t('Next review {{time}}', { time: formatShortDate(at, language) });
+}
+
 /** When it was reviewed and when it comes up again, each where that is known. */
-export function reviewTimes({ reviewed_at, due_at }: Partial<ReviewState>, language: Language) {
+export function reviewTimes(state: Partial<ReviewState>, language: Language) {
+  const { reviewed_at, due_at } = state;
   const { t } = language;
   const times = [
     reviewed_at && t('Last reviewed {{time}}', { time: formatShortDate(reviewed_at, language) }),
-    due_at && t('Next review {{time}}', { time: formatShortDate(due_at, language) }),
+    due_at && nextReview(state, language),
   ].filter((time) => !!time);
   return times.length ? times : [t('No review yet')];
 }
