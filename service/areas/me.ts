@@ -29,7 +29,7 @@ import {
 } from '../people/accounts.ts';
 import { sendCode } from '../people/codeMessages.ts';
 import { bindEmail, bindPhone, changePassword } from '../people/logins.ts';
-import { keepPicture, picturePath, storePicture } from '../people/pictures.ts';
+import { keepPicture, pictureOf, storePicture } from '../people/pictures.ts';
 import type { Platform } from '../platform.ts';
 import type { Person, Session } from '../records.ts';
 
@@ -174,7 +174,7 @@ const profileOf = (person: Person) => ({
   bio: person.bio,
   gender: person.gender || 'secret',
   region: textOf(person.info.region),
-  profile_image_url: person.avatar || picturePath(person.id),
+  profile_image_url: pictureOf(person),
   info: person.info,
 });
 

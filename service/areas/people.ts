@@ -26,7 +26,7 @@ import {
   requirePassword,
   userOf,
 } from '../people/accounts.ts';
-import { keepPicture, picturePath, servePicture } from '../people/pictures.ts';
+import { keepPicture, pictureOf, servePicture } from '../people/pictures.ts';
 import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';
 import { answersFor, findByName, sharedClasses } from '../school/circle.ts';
@@ -208,7 +208,7 @@ const nameCardOf = (person: Person) => ({
   id: person.id,
   name: person.name,
   email: emailOf(person),
-  profile_image_url: person.avatar || picturePath(person.id),
+  profile_image_url: pictureOf(person),
   status_emoji: person.presence.emoji,
   status_message: person.presence.message,
 });

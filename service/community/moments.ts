@@ -1,4 +1,4 @@
-import { picturePath } from '../people/pictures.ts';
+import { pictureOf } from '../people/pictures.ts';
 import type { Platform } from '../platform.ts';
 import { type Moment, type Person, PERSON_FACTS } from '../records.ts';
 import { momentPicturePath, removePictures } from './pictures.ts';
@@ -20,7 +20,7 @@ export function profileFor({ moments }: Platform, viewer: Person, person: Person
   return {
     id: person.id,
     nickname: person.name,
-    avatar: person.avatar || picturePath(person.id),
+    avatar: pictureOf(person),
     coverImage: cover && maySee(viewer, cover) ? momentPicturePath(person.cover!) : undefined,
     signature: person.bio || undefined,
   };

@@ -15,7 +15,7 @@ import { markOf, startSession } from '../base/sessions.ts';
 import type { Platform } from '../platform.ts';
 import type { Person } from '../records.ts';
 import { accessOf } from './access.ts';
-import { keepPicture, picturePath } from './pictures.ts';
+import { keepPicture, pictureOf } from './pictures.ts';
 
 /** Accounts without an e-mail address get one that no mail reaches. */
 const SYNTHETIC_DOMAIN = '@phone.tarnis.local';
@@ -44,7 +44,7 @@ export const accountOf = (person: Person) => ({
   display_name: person.name,
   role: person.role,
   created_at: person.created_at,
-  avatar: person.avatar || picturePath(person.id),
+  avatar: pictureOf(person),
   metadata: person.info,
   bio: person.bio,
   gender: person.gender,

@@ -29,6 +29,11 @@ const LONGEST_ADDRESS = 2000;
 export const picturePath = (personId: string) =>
   `/tarnis/platform/v2/people/${encodeURIComponent(personId)}/profile/image`;
 
+/** The address of somebody's picture. One that is drawn changes it with the name: pages keep what they have loaded. */
+export const pictureOf = ({ id, name, avatar }: Person) =>
+  avatar || drawnPath(id) + encodeURIComponent(name);
+const drawnPath = (personId: string) => `${picturePath(personId)}?name=`;
+
 /**
  * Takes over a profile picture and answers its address. Pictures sent inside the text are stored,
  * so that records stay small; addresses are kept as they are.
@@ -36,7 +41,7 @@ export const picturePath = (personId: string) =>
 export function keepPicture(platform: Platform, personId: string, picture: string) {
   const [, type, data] = /^data:(image\/[\w.+-]+);base64,(.+)$/s.exec(picture) ?? [];
   const isAddress = picture.length <= LONGEST_ADDRESS && /^(https?:\/\/|\/(?!\/))/.test(picture);
-  if (!data) return isAddress ? picture : '';
+  if (!data) return isAddress && !picture.includes(drawnPath(personId)) ? picture : '';
   return storePicture(platform, personId, type, Buffer.from(data, 'base64'));
 }
 
@@ -79,7 +84,7 @@ export function drawnPicture(c: Context, name: string) {
   const sum = [...name].reduce((hash, letter) => (hash * 31 + letter.charCodeAt(0)) % 9973, 7);
   const [ground, ink] = TONES[sum % TONES.length];
   c.header('Content-Type', 'image/svg+xml');
-  c.header('Cache-Control', 'private, max-age=300');
+  c.header('Cache-Control', 'private, no-cache');
   return c.body(
     `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 96 96"><rect width="96" height="96" fill="${ground}"/><text x="48" y="60" fill="${ink}" font-family="system-ui, sans-serif" font-size="34" font-weight="600" text-anchor="middle">${initialsOf(name)}</text></svg>`,
   );
