@@ -1,5 +1,6 @@
 import { on } from 'svelte/events';
 import { get } from 'svelte/store';
+import { goto } from '$app/navigation';
 import { isAuthError, toErrorMessage } from '#api/errorText.ts';
 import { forgetNotificationSummary } from '#api/notificationSummary.ts';
 import { clearPageCache } from '#api/pageCache.ts';
@@ -119,7 +120,8 @@ export async function endSession({ regardless = false, expired = false }: EndSes
   await clearSessionToken();
   // Inside the iOS shell a foreign page would have no way back.
   const next = getNativePlatform() === 'ios' ? null : answer?.redirect_url;
-  leaveFor(next || (expired ? signInAgainUrl() : trouble ? tellingUrl(trouble) : '/access'));
+  const door = expired ? signInAgainUrl() : trouble ? tellingUrl(trouble) : '/access';
+  leaveFor(next || door, !trouble);
 }
 
 export const SESSION_ENDED = textKey('Your session has ended. Please sign in again.');
@@ -138,10 +140,16 @@ async function startAfresh(next: string, { keepDrafts = true } = {}) {
   leaveFor(next);
 }
 
+/** Without a connection the sign-in page comes from here: of the service the browser would only say that it is gone. */
+function leaveFor(address: string, isReachable = navigator.onLine) {
+  if (isReachable || !address.startsWith('/access')) return loadAfresh(address);
+  void goto(address, { replace: true }).catch(() => loadAfresh(address));
+}
+
 /** Back may bring this page again just as it was left, with nobody on it. */
-function leaveFor(next: string) {
+function loadAfresh(address: string) {
   globalThis.addEventListener?.('pageshow', ({ persisted }) => persisted && location.reload());
-  location.assign(next);
+  location.assign(address);
 }
 
 /** Whether the service no longer knows the session of this page. */
