@@ -1,4 +1,5 @@
 import { textKeys } from '#base/textKey.ts';
+import type { Translator } from '#locales/translator.ts';
 
 /** The words of the service that people read. An unknown one stands as it came. */
 const WORDS: Record<string, string> = textKeys({
@@ -31,3 +32,7 @@ const WORDS: Record<string, string> = textKeys({
   health: 'Console - Health',
 });
 export const wordFor = (value = '') => WORDS[value] ?? value;
+
+/** What the service calls a word that somebody reads in a form, and may have typed over. */
+export const valueFor = (text: string, { t }: Pick<Translator, 't'>) =>
+  Object.keys(WORDS).find((value) => t(WORDS[value]) === text) ?? text;

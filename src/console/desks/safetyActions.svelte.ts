@@ -1,3 +1,4 @@
+import { get } from 'svelte/store';
 import {
   checkTarnisEducationChatAuditContent,
   createTarnisEducationSensitiveWord,
@@ -12,6 +13,8 @@ import { changesIn } from '#base/records.ts';
 import { textKey } from '#base/textKey.ts';
 import type { ConsoleLists } from '#console/consoleLists.svelte.ts';
 import { filled } from '#console/deskFields.ts';
+import { valueFor, wordFor } from '#console/words.ts';
+import { i18n } from '#locales/i18n.ts';
 
 const NEW_WORD = {
   word: '',
@@ -23,11 +26,17 @@ const NEW_WORD = {
   replacement: '***',
 };
 
+/** A category stands in the form as people read it. */
+const inWords = <Form extends { category: string }>(form: Form): Form => ({
+  ...form,
+  category: get(i18n).t(wordFor(form.category)),
+});
+
 const NO_CHECK = { student_user_id: '', class_id: '', content: '' };
 
 /** Keeps the words that a school looks out for, and settles what they have brought to light. */
 export class SafetyActions {
-  sensitiveWordForm = $state({ ...NEW_WORD });
+  sensitiveWordForm = $state(inWords(NEW_WORD));
   /** The word that the form changes; empty while it makes a new one. */
   editingWordId = $state('');
   #unedited = {};
@@ -74,7 +83,7 @@ export class SafetyActions {
     return {
       ...(choices as Pick<EducationSensitiveWord, 'match_type' | 'action'>),
       word: word.trim(),
-      category: category.trim() || NEW_WORD.category,
+      category: valueFor(category.trim(), get(i18n)) || NEW_WORD.category,
       level: Number(level || NEW_WORD.level),
       replacement: replacement || NEW_WORD.replacement,
     };
@@ -88,6 +97,7 @@ export class SafetyActions {
       const value = known[name as keyof typeof known] ?? usual;
       this.sensitiveWordForm[name as keyof typeof fields] = String(value);
     }
+    this.sensitiveWordForm = inWords(this.sensitiveWordForm);
     this.#unedited = this.#typed();
   };
   stopEditing = () => {
