@@ -122,7 +122,12 @@ export class AnswerDelivery {
     if (run) session.runs.end(run, 'done');
     session.endQuestion(answerId);
     if (!answer) return;
-    const content = quiet || isSignedOut(failure) ? failureText(failure) : this.#tell(failure);
+    // To sign in is asked for elsewhere. This is still true when the person has come back.
+    const content = isSignedOut(failure)
+      ? get(i18n).t('No answer arrived. Try again.')
+      : quiet
+        ? failureText(failure)
+        : this.#tell(failure);
     const ownWords = ownWordsOf(failure) && { display_text: content };
     const statusHistory = answer.statusHistory?.filter(
       ({ action }) => action !== 'knowledge_search',
