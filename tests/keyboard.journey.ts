@@ -18,7 +18,7 @@ test('a chat by keyboard alone, from sign-in to sign-out', async ({ page }) => {
   // The answer makes way for another one: its versions are what stands there.
   await tabTo(page, '重新生成', 'Shift+Tab');
   await page.keyboard.press('Enter');
-  await page.getByRole('menuitem', { name: '再答一次' }).press('Enter');
+  await choose(page, '再答一次');
   await expect(focused(/版本/)).toBeVisible();
   await expect(send).toBeVisible();
   await tabTo(page, '上一个版本', 'Shift+Tab');
@@ -34,9 +34,15 @@ test('a chat by keyboard alone, from sign-in to sign-out', async ({ page }) => {
 
   await tabTo(page, '李子墨的账号');
   await page.keyboard.press('Enter');
-  await page.getByRole('menuitem', { name: '退出登录' }).press('Enter');
+  await choose(page, '退出登录');
   await expect(page).toHaveURL(/access/);
 });
+
+/** A menu takes the focus when it has opened: whoever chooses an entry before has it taken away. */
+async function choose(page: Page, name: string) {
+  await expect(page.getByRole('menuitem').and(page.locator(':focus'))).toBeVisible();
+  await page.getByRole('menuitem', { name }).press('Enter');
+}
 
 /** Where Tab leads sooner or later; what it passes is there for a reason. */
 async function tabTo(page: Page, name: string, key = 'Tab') {
