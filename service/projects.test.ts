@@ -126,6 +126,7 @@ test.each([
   ['17÷5=3……2，20÷6=3余2', undefined],
   ['30÷200=15%，6∶3=2，1,200+300=1,500', undefined],
   ['1 1/2+1/2=2，15除以3=5', undefined],
+  ['□-5=3，原价-20=80', undefined],
   ['{[(5+3)×2]-6}÷2=5', ''],
   ['(1) 3+4=7 (2) 5+6=11 8-2=5', '8-2 = 6'],
 ])('%s', (working, instead) => expect(checkWorking(working)?.instead).toBe(instead));

@@ -65,12 +65,15 @@ const roundAroundSum = (whole: string, inner: string) =>
 
 function stepsIn(text: string): Step[] {
   const plain = text
-    .replace(/^\s*[-*•]\s+|，/gm, '\n')
+    // Also the tick of a teacher: √ 5×6=30
+    .replace(/^\s*[-*•]\s+|，|√[ \t]+/gm, '\n')
     // Units say nothing about the sum: 180÷3=60（千米/时）
     .replace(/[（(][^（）()]*\p{Script=Han}[^（）()]*[）)]/gu, ' ')
     .replace(/[！-～]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0))
     .replace(SPOKEN_JOINT, '…')
     .replace(/…+|⋯+|\.{2,}/g, '…')
+    // □-5=3, 原价-20=80
+    .replace(/[^-−+*/×÷=√^().\da-z\s⁰¹²³⁴-⁹,;:!、。"'|$\\{}[\]][ \t]*(?=[-−])/giu, '…')
     .replace(/,(?!\d{3}(?!\d))|(?<!\d\s*)[:,]|(?<=^|\s)\|(?=\s|$)/gm, '\n')
     .replace(/[⁰¹²³⁴⁵⁶⁷⁸⁹⁻]+/g, (power) => {
       return `^(${[...power].map((sign) => LOWERED[RAISED.indexOf(sign)]).join('')})`;
