@@ -29,6 +29,7 @@ describe('formulas', () => {
     ['设$f(x)$为', 'text"设" inlineMath"f(x)" text"为"'],
     ['$5-$10 or $5/month and $10', 'text"$5-$10 or $5/month and $10"'],
     ['$5 a year while $x$ grows', 'text"$5 a year while " inlineMath"x" text" grows"'],
+    ['每本$3，$x$本', 'text"每本$3，" inlineMath"x" text"本"'],
     ['密度是＿＿＿$kg/m^3$', 'text"密度是＿＿＿" inlineMath"kg/m^3"'],
     ['∵$AB=CD$，①$a>0$', 'text"∵" inlineMath"AB=CD" text"，①" inlineMath"a>0"'],
     ['在△$ABC$中', 'text"在△" inlineMath"ABC" text"中"'],

@@ -72,6 +72,8 @@ test.each([
   [String.raw`$$\left(\alpha\right) \leftarrow \foo$$`, '(α) ← foo'],
   [String.raw`\ce{H2O}`, 'H2O'],
   [String.raw`\triangle\text{ABC}: AB\perp\overline{CD}`, '△ABC: AB⊥CD'],
+  [String.raw`\triangle ABC\backsim\triangle DEF, x\lt 3`, '△ABC∽△DEF, x< 3'],
+  [String.raw`\left\{\begin{array}{l}x=1\\y=2\end{array}\right.`, '{x=1 y=2'],
   [String.raw`12\pi\mathrm{cm}, \sin\mathrm{A}`, '12πcm, sin A'],
   [String.raw`\sin A=\frac{\text{对边}}{\text{斜边}}`, 'sin A=(对边)/(斜边)'],
   [String.raw`\boxed{\frac{-b+\sqrt{b^{2}-4ac}}{2a}}`, '(-b+√(b^{2}-4ac))/(2a)'],

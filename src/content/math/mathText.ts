@@ -11,7 +11,7 @@ const SYMBOLS = new Map(
     'cdots …, dots …, because ∵, exists ∃, cup ∪, cap ∩, subset ⊂, subseteq ⊆, supset ⊃, ' +
     'emptyset ∅, varnothing ∅, triangle △, angle ∠, perp ⊥, parallel ∥, circ °, degree °, ' +
     'Leftrightarrow ⇔, leftrightarrow ↔, uparrow ↑, downarrow ↓, oint ∮, celsius ℃, odot ⊙, ' +
-    'prime ′, cdotp ·'
+    'prime ′, cdotp ·, lt <, gt >, backsim ∽, mid |, lvert |, rvert |, implies ⇒, iff ⇔'
   )
     .split(', ')
     .map((entry) => entry.split(' ') as [string, string]),
@@ -74,13 +74,13 @@ export function normalizeMarkdownMathText(tex: string | null | undefined): strin
     if (text.length >= least) text = text.replace(wrapper, (_, inside: string) => inside);
 
   text = text.replace(
-    /\\begin\{([a-zA-Z*]+)\}([\s\S]*?)\\end\{\1\}/g,
+    /\\begin\{([a-zA-Z*]+)\}(?:(?<=\{array\})\s*\{[^{}]*\})?([\s\S]*?)\\end\{\1\}/g,
     (_, _name, body: string) => body,
   );
   return withoutLooks(writeFractions(withoutLooks(text)))
     .replace(ARROW, (_, way: string) => (way === 'right' ? '→' : '←'))
     .replace(/\\(?:displaystyle|scriptstyle|textstyle|qquad|quad)/g, '')
-    .replace(/\\(?:left|right)(?![a-zA-Z])/g, '')
+    .replace(/\\(?:left|right)(?![a-zA-Z])\.?/g, '')
     .replace(/\\\\/g, ' ')
     .replace(/\\([{}%_#&])/g, '$1')
     .replace(/\\!/g, '')

@@ -81,10 +81,12 @@ function isPlausibleMath(content: string, lineBreaks: boolean) {
 
 const AMOUNT = String.raw`[+-]?(?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d+)?`;
 const AMOUNT_AND_SIGN = new RegExp(`^${AMOUNT}\\s*[-–—+/|]$`);
+const AMOUNT_AND_STOP = new RegExp(`^${AMOUNT}[，。；！？、（]$`);
 
-/** "$5-$ 10" and "苹果$3/斤，梨$x$/斤": the second dollar opens something new. */
+/** "$5-$ 10", "每本$3，$x$本" and "苹果$3/斤，梨$x$/斤": the second dollar opens something new. */
 function isPrice(content: string, rest: string) {
   const text = decodeMarkdownEntities(content).trim();
+  if (AMOUNT_AND_STOP.test(text)) return true;
   if (/^\s*\d/.test(rest) && AMOUNT_AND_SIGN.test(text)) return true;
   return /^\d/.test(text) && /[，。；！？]/.test(text) && CJK.test(text);
 }
