@@ -29,6 +29,26 @@ test('the task that was chosen is the one renamed, and the one withdrawn', async
   await expect(page.getByRole('button', { name: '勾股定理单元测验' })).toBeVisible();
 });
 
+test('on a phone a teacher sees the task that was tapped, however late the submissions come', async ({
+  page,
+}) => {
+  await page.setViewportSize({ width: 390, height: 844 });
+  await signIn(page, 'teacher');
+  await page.route('**/submissions*', async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 800));
+    await route.continue();
+  });
+  await page.goto('/classroom/yunshan-7-2?tab=tasks');
+  await page.getByRole('button', { name: '有理数：开学小练 作业' }).click();
+  const submissions = page.locator('#classroom-submissions');
+  await expect(submissions.locator('article').first()).toBeAttached();
+  const title = page.locator('#classroom-task-detail-panel h2');
+  await expect(title).toHaveText('有理数：开学小练');
+  await expect(title).toBeInViewport();
+  const [detail, below] = [await title.boundingBox(), await submissions.boundingBox()];
+  expect(detail!.y).toBeLessThan(below!.y);
+});
+
 test('the homework that a question was about is closed, whatever a colleague sets meanwhile', async ({
   page,
 }) => {
