@@ -28,11 +28,18 @@ test('somebody says on the phone who they are; words that could not be saved sta
   await editor.getByRole('button', { name: '保存' }).click();
   await expect(editor).toBeHidden();
 
+  await page.getByRole('button', { name: '姓名' }).click();
+  const names = page.getByRole('dialog', { name: '编辑姓名' });
+  await names.getByRole('textbox').fill('Maria Fernanda Rodriguez Gonza');
+  await names.getByRole('button', { name: '保存' }).click();
+  await expect(names).toBeHidden();
+
   await page
     .getByRole('link', { name: '返回' })
     .or(page.getByRole('button', { name: '返回' }))
     .click();
   await expect(page.getByText('喜欢几何')).toBeVisible();
+  await expect(page.getByRole('link', { name: 'Maria' })).toBeInViewport({ ratio: 1 });
 });
 
 test('whoever knows the password binds a phone number, and changes it with a code to the old one', async ({
