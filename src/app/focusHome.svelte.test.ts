@@ -93,6 +93,19 @@ test.each([
   await expect.poll(() => document.activeElement).toBe(element);
 });
 
+test('a form that was sent, and is empty again, begins anew', async () => {
+  const [field, other] = ['title', 'none'].map((id) => make('input', { id }) as HTMLInputElement);
+  const send = button('send') as HTMLButtonElement;
+  find('open').replaceWith(make('form', {}, other, field, send));
+  field.value = 'Bring a ruler';
+  send.focus();
+  send.disabled = true;
+  await expect.poll(() => document.activeElement).toBe(document.body);
+  field.value = '';
+  find('last').remove();
+  await expect.poll(() => document.activeElement).toBe(field);
+});
+
 test('whoever has left a button is not led back', async () => {
   find('open').focus();
 

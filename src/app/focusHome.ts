@@ -40,13 +40,17 @@ export class FocusHome {
   /** What it was called before it was at work, and its drawing, where the name is that of its row. */
   readonly #name: string = '';
   readonly #drawing: string = '';
+  /** The fields of a button's form that had something in them. */
+  readonly #filled: HTMLInputElement[] = [];
   /** Where the element stood, or the part of the page that went with it. */
   #gap: { parent: Element; next: Node | null } | undefined;
   #cameInstead: Element[] = [];
 
   constructor(element: HTMLElement) {
     this.element = element;
-    if (element.matches('button')) {
+    if (element instanceof HTMLButtonElement) {
+      const fields = [...(element.form?.elements ?? [])] as HTMLInputElement[];
+      this.#filled = fields.filter(({ value }) => value);
       this.#name = nameOf(element);
       if (element.ariaLabel) this.#drawing = element.innerHTML;
     }
@@ -75,6 +79,12 @@ export class FocusHome {
       .filter(({ target }) => target === this.#gap?.parent)
       .flatMap(({ addedNodes }) => [...addedNodes])
       .filter((node) => node instanceof Element);
+  }
+
+  /** A form that was sent and is empty again begins anew there, since its button rests. */
+  findEmptied() {
+    if (this.element.isConnected && this.element.matches(':disabled'))
+      return this.#filled.find((field) => !field.value && !field.matches(':disabled'));
   }
 
   find(): HTMLElement | undefined {
@@ -131,7 +141,11 @@ export const focusAtRest = () =>
 function followChanges(records: MutationRecord[]) {
   for (const home of homes) if (home.hasGone()) home.follow(records);
   const lost = focused;
-  if (!lost || document.activeElement !== document.body) return;
+  const { activeElement, body } = document;
+  if (!lost || (activeElement !== body && activeElement !== lost.element)) return;
+  const emptied = lost.findEmptied();
+  if (emptied) return lead(emptied);
+  if (activeElement !== body) return;
   // A button that was at work has done it, and the fields around it are awake again.
   if (records.some(({ type, target }) => type === 'attributes' && target.contains(lost.element)))
     return lost.element.focus({ preventScroll: true });
@@ -142,10 +156,13 @@ function followChanges(records: MutationRecord[]) {
   requestAnimationFrame(() => {
     if (lost !== focused || document.activeElement !== document.body) return;
     const overlay = lost.element.closest(OVERLAYS);
-    const home = overlay && !overlay.isConnected ? opener?.find() : lost.find();
-    if (!home || !isInteractiveUnderModals(home) || (isTextField(home) && isPhone())) return;
-    home.focus({ preventScroll: true });
+    lead(overlay && !overlay.isConnected ? opener?.find() : lost.find());
   });
+}
+
+function lead(home: HTMLElement | undefined) {
+  if (!home || !isInteractiveUnderModals(home) || (isTextField(home) && isPhone())) return;
+  home.focus({ preventScroll: true });
 }
 
 /**
