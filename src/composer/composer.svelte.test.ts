@@ -103,7 +103,7 @@ test('"#" and "@" bring knowledge and a model along by keyboard; other such word
   );
   vi.mocked(searchLibraryFiles).mockResolvedValue(page());
   models.set([model('a'), model('b')]);
-  const { screen } = await open();
+  const { screen, field } = await open();
   await userEvent.keyboard('参考#二次');
   await expect.element(screen.getByRole('option', { name: '二次函数专题' })).toBeVisible();
   await userEvent.keyboard('{Enter}');
@@ -114,7 +114,9 @@ test('"#" and "@" bring knowledge and a model along by keyboard; other such word
   await expect.element(screen.getByRole('option')).toHaveLength(2);
   await userEvent.keyboard('{ArrowDown}{Tab}');
   expect(session.composer.atSelectedModel?.id).toBe('b');
-  await userEvent.keyboard('，写信给 lin@a.example，问 #');
+  await userEvent.keyboard('，写信给 lin@a.example，#错题#');
+  expect(field.element().querySelector('.tn-trigger')).toBeNull();
+  await userEvent.keyboard('问 #');
   await expect.element(screen.getByRole('option')).toBeVisible();
   await userEvent.keyboard('没有这个');
   // Until it is known that there is nothing to choose, Enter waits.
@@ -123,7 +125,7 @@ test('"#" and "@" bring knowledge and a model along by keyboard; other such word
       await userEvent.keyboard('{Enter}');
       return sent().map(({ content }) => content);
     })
-    .toEqual(['参考，写信给 lin@a.example，问 #没有这个']);
+    .toEqual(['参考，写信给 lin@a.example，#错题#问 #没有这个']);
 });
 
 test('Enter sends the lines as they were written, and nothing when there is nothing', async () => {

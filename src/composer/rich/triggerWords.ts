@@ -3,9 +3,11 @@ import { type EditorState, Plugin } from '@tiptap/pm/state';
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view';
 import type { TriggerMenu } from '#composer/rich/triggerMenu.svelte.ts';
 
-/** No blank stands before a word in Chinese, but "a@b.example" and "C#" begin none. */
+/** No blank stands before a word in Chinese, but "a@b.example" and "C#" begin none, nor does the end of "#话题#". */
 const wordsBehind = (chars: string[]) =>
-  new RegExp(`(?<![\\w.${chars.join('')}-])([${chars.join('')}])([^\\s${chars.join('')}]*)$`);
+  new RegExp(
+    `(?<![\\w.${chars.join('')}-]|#[^\\s#]+)([${chars.join('')}])([^\\s${chars.join('')}]*)$`,
+  );
 
 /** Tells the menu of the word at the cursor. */
 export function triggerWords(menu: TriggerMenu) {
