@@ -60,6 +60,8 @@ const cells = (tag: string, ...texts: string[]) =>
         `<${tag}:tc><${tag}:p><${tag}:r><${tag}:t>${text}</${tag}:t></${tag}:r></${tag}:p></${tag}:tc>`,
     )
     .join('');
+const SQUARE =
+  '<m:oMathPara><m:oMath><m:sSup><m:e><m:r><m:t>x</m:t></m:r></m:e><m:sup><m:r><m:t>2</m:t></m:r></m:sup></m:sSup><m:r><m:t>&lt;3</m:t></m:r></m:oMath></m:oMathPara>';
 const said = (text: string) => `<a:p><a:r><a:t>${text}</a:t></a:r></a:p>`;
 
 /** The second slide is shown first, and speaks of today. */
@@ -68,7 +70,7 @@ const SLIDES = archive({
   'ppt/_rels/presentation.xml.rels':
     '<Relationship Id="a" Target="slides/slide1.xml"/><Relationship Target="/ppt/slides/slide2.xml" Id="b"/>',
   'ppt/slides/slide1.xml': `<a:tbl><a:tr>${cells('a', '条件', 'x &lt; 3')}</a:tr><a:tr>${cells('a', '黑暗', '不变蓝')}</a:tr></a:tbl>`,
-  'ppt/slides/slide2.xml': `${said('光合作用')}<a:p><a:fld type="datetime"><a:t>12/24</a:t></a:fld></a:p>`,
+  'ppt/slides/slide2.xml': `${said('光合作用')}<a:p>${SQUARE}<a:fld type="datetime"><a:t>12/24</a:t></a:fld></a:p>`,
   'ppt/slides/_rels/slide2.xml.rels': `<Relationship Id="n" Type="${office}/notesSlide" Target="../notesSlides/notesSlide1.xml"/>`,
   'ppt/notesSlides/notesSlide1.xml': said('先做实验。'),
 });
@@ -78,7 +80,10 @@ test.each([
     'a presentation',
     '光合作用.pptx',
     SLIDES,
-    { content: '第 1 页：光合作用\n备注：先做实验。\n\f第 2 页：条件 | x < 3\n黑暗 | 不变蓝' },
+    {
+      content:
+        '第 1 页：光合作用\n$x^2<3$\n备注：先做实验。\n\f第 2 页：条件 | x < 3\n黑暗 | 不变蓝',
+    },
   ],
   [
     'a table in a document',
@@ -87,6 +92,12 @@ test.each([
       `<w:tbl><w:tr>${cells('w', '姓名', '分数')}</w:tr><w:tr>${cells('w', '李子墨', '84')}</w:tr></w:tbl>`,
     ),
     { content: '姓名 | 分数\n李子墨 | 84\n\n' },
+  ],
+  [
+    'a formula in a document',
+    '练习.docx',
+    word(`<w:p><w:r><w:t>解</w:t></w:r>${SQUARE}</w:p>`),
+    { content: '解$x^2<3$\n\n' },
   ],
   [
     'a document without a reader',
@@ -180,7 +191,7 @@ test('a small document that unpacks to more than the machine has ends nothing bu
   expect((await reading).at(-2)).toContain('无法读取这个文件');
 });
 
-test('a file goes when it is a day old and nothing names it any more', async () => {
+test('a file goes when nothing names it any more and no draft can wait for it', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'Date'] });
   onTestFinished(() => void vi.useRealTimers());
   const { platform } = await startService();
@@ -194,7 +205,7 @@ test('a file goes when it is a day old and nothing names it any more', async () 
     return { id, address: `/tarnis/platform/v2/resources/${id}/content` };
   };
   const [left, sent, quoted, written] = [add(0), add(0), add(0), add(0)];
-  const fresh = add(now());
+  const fresh = add(now() - 29 * 86_400);
   chatContents.put({ id: 'chat', chat: { content: `![](${sent.address})` } });
   people.change('student', { avatar: `/preview?of=${encodeURIComponent(quoted.address)}` });
   contents.put('document:chat', Buffer.from(`\0\xff${written.address}`, 'latin1'));

@@ -4,6 +4,8 @@ import { breathe, workOn } from './parts.ts';
 import type { Store } from './store.ts';
 
 const DAY = 86_400;
+/** A tab keeps what was being written over the holidays, too. */
+const LONGEST_DRAFT = 30 * DAY;
 
 /** What names a file wherever it stands, also in the address of a picture. */
 export const ID = /[\da-f]{8}-(?:[\da-f]{4}-){3}[\da-f]{12}/gi;
@@ -21,7 +23,7 @@ export async function cleanUp(platform: Platform) {
  * in a draft, of which only its page knows.
  */
 async function removeLeftFiles({ resources, store }: Platform) {
-  const old = resources.idsBelow('created_at', now() - DAY);
+  const old = resources.idsBelow('created_at', now() - LONGEST_DRAFT);
   const left = new Set(old.filter((id) => id.match(ID)?.[0] === id));
   const keepNamed = (text: string, own?: unknown) => {
     for (const id of text.match(ID) ?? []) if (id !== own) left.delete(id.toLowerCase());

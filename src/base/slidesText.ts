@@ -1,5 +1,6 @@
 import { decodeXML } from 'entities';
 import { strFromU8, unzipSync } from 'fflate';
+import { withFormulas } from '#base/formulaXml.ts';
 
 const SLIDES = 'ppt/presentation.xml';
 
@@ -43,7 +44,10 @@ export function readSlides(bytes: Uint8Array): string[] {
 
 /** The paragraphs, and the rows of tables, without what the program fills in itself, such as today's date. */
 function linesIn(xml: string): string[] {
-  const own = xml.replace(/<(a:fld|mc:Fallback)\b[^]*?<\/\1>/g, '');
+  const own = withFormulas(
+    xml.replace(/<(a:fld|mc:Fallback)\b[^]*?<\/\1>/g, ''),
+    (text) => `<a:t>${text}</a:t>`,
+  );
   const rows = own.replace(/<a:tr\b[^]*?<\/a:tr>/g, (row) => {
     const cells = row.split('</a:tc>').slice(0, -1);
     return `<a:t>${cells.map((cell) => paragraphsIn(cell).join(' ')).join(' | ')}</a:t></a:p>`;
@@ -51,10 +55,9 @@ function linesIn(xml: string): string[] {
   return paragraphsIn(rows).map((line) => decodeXML(line).trim());
 }
 
-/** Formulas have texts of their own. */
 const paragraphsIn = (xml: string) =>
   xml
     .split(/<\/a:p>|<a:br\b/)
-    .map((part) => Array.from(part.matchAll(/<[am]:t(?:\s[^>]*)?>([^<]*)/g), ([, text]) => text))
+    .map((part) => Array.from(part.matchAll(/<a:t(?:\s[^>]*)?>([^<]*)/g), ([, text]) => text))
     .map((texts) => texts.join(''))
     .filter((line) => line.trim());

@@ -1,4 +1,6 @@
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import reader from 'mammoth';
+import { withFormulas } from '#base/formulaXml.ts';
 
 /** What the reader makes of a document: paragraphs, tables, and at the bottom texts. */
 interface Piece {
@@ -16,9 +18,24 @@ export async function readWord(bytes: Uint8Array): Promise<string> {
     return { ...document, children: [] };
   };
   // Node and browsers hand over their bytes under different names.
-  const file = { buffer: bytes as Buffer, arrayBuffer: bytes as unknown as ArrayBuffer };
+  const whole = rewrite(bytes);
+  const file = { buffer: whole as Buffer, arrayBuffer: whole as unknown as ArrayBuffer };
   await reader.convertToHtml(file, { transformDocument });
   return text;
+}
+
+/** The reader passes over formulas: it gets them as text. */
+function rewrite(bytes: Uint8Array): Uint8Array {
+  const texts = unzipSync(bytes, { filter: ({ name }) => /^word\/\w+\.xml$/.test(name) });
+  const changed = Object.entries(texts).flatMap(([name, content]) => {
+    const xml = strFromU8(content);
+    if (!xml.includes('<m:oMath')) return [];
+    const lines = xml.replace(/<\/?m:oMathPara(?:\s[^>]*)?>/g, '');
+    const wrap = (text: string) => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`;
+    return [[name, strToU8(withFormulas(lines, wrap))]];
+  });
+  if (!changed.length) return bytes;
+  return zipSync({ ...unzipSync(bytes), ...Object.fromEntries(changed) }, { level: 0 });
 }
 
 function textOf({ type, value, children = [] }: Piece): string {

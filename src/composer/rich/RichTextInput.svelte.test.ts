@@ -56,21 +56,32 @@ const WORD = `<html xmlns:o="urn:schemas-microsoft-com:office:office"><head><sty
 <p class=MsoListParagraph style='mso-list:l0 level2 lfo1'><![if !supportLists]><span style='mso-list:Ignore'>·<span>&nbsp; </span></span><![endif]>二</p>
 <p class=MsoListParagraph style='mso-list:l0 level1 lfo1'><![if !supportLists]><span style='mso-list:Ignore'>2.<span>&nbsp; </span></span><![endif]>三</p></body></html>`;
 const SHEET =
-  '<table><colgroup><col width=64></colgroup><tr><td>路口</td><td>深|度</td></tr><tr><td>学府<br>路口</td><td align=right>18</td></tr></table>';
+  '<table><colgroup><col width=64></colgroup><tr><td>路口</td><td>深|度</td></tr><tr><td rowspan=2>学府<br>路口</td><td align=right>18</td></tr><tr><td>21</td></tr></table>';
+const FRAME =
+  '<table><tr><td><div>def f():</div><br><br><div>&nbsp; return 1</div></td></tr></table>';
 const WEB =
   '<h2 onclick="x()">题</h2><p>看<a href="javascript:x()">这里</a><img src=x onerror="x()"></p><script>x()</script>';
 
 const FORMULAS = `<p>解 <span class="katex"><span class="katex-mathml"><math><semantics><mrow><msup><mi>x</mi><mn>2</mn></msup></mrow><annotation encoding="application/x-tex">x^2</annotation></semantics></math></span><span class="katex-html">x<span>2</span></span></span>，
-<img alt="{\\displaystyle a_{1}}" src="https://a.example/1.svg"> 与 3×10<sup>−3</sup> mol H<sub>2</sub>O</p>`;
+<img alt="{\\displaystyle a_{1}}" src="https://a.example/1.svg"> 与 3×10<sup>−3</sup> mol H<sub>2</sub>O</p>
+<p>又 <mjx-container><math><mfrac><mi>a</mi><mi>b</mi></mfrac></math></mjx-container></p>`;
+const EQUATION = `<p>解 <!--[if gte msEquation 12]><m:oMath><m:rad><m:radPr><m:degHide m:val="on"/></m:radPr><m:deg></m:deg><m:e><i><span
+style='font-family:"Cambria Math",serif'><m:r>x</m:r></span></i></m:e></m:rad></m:oMath><![endif]--><![if !msEquation]><img src="file:///C:/1.png"><![endif]></p>`;
 
 test.each([
-  ['a page with formulas', { 'text/html': FORMULAS }, '解 $x^2$， $a_{1}$ 与 3×10⁻³ mol H₂O'],
+  [
+    'a page with formulas',
+    { 'text/html': FORMULAS },
+    '解 $x^2$， $a_{1}$ 与 3×10⁻³ mol H₂O\n又 $\\frac{a}{b}$',
+  ],
+  ['a document with formulas', { 'text/html': EQUATION }, '解 $\\sqrt{x}$'],
   ['a word processor', { 'text/html': WORD }, '**粗**体\n1. 一\n   - 二\n2. 三'],
   [
     'a spreadsheet',
     { 'text/html': SHEET },
-    '| 路口 | 深\\|度 |\n| --- | --- |\n| 学府 路口 | 18 |',
+    '| 路口 | 深\\|度 |\n| --- | --- |\n| 学府 路口 | 18 |\n|  | 21 |',
   ],
+  ['a text in a frame', { 'text/html': FRAME }, 'def f():\n\n\n  return 1'],
   ['a web page', { 'text/html': WEB }, '## 题\n看这里'],
   ['a program', { 'text/plain': 'def f():\r\n\r\n    return 1' }, 'def f():\n\n    return 1'],
 ])('what is copied from %s is sent as it is seen', async (_, types, written) => {

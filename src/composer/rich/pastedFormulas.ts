@@ -1,15 +1,22 @@
+import { texOf } from '#base/formulaXml.ts';
+import { escapeHtml } from '#content/htmlText.ts';
 import { smallFigures } from '#documents/smallFigures.ts';
 
-const ANY = /<(?:su[bp]|math)\b|\\displaystyle/i;
+const ANY = /<(?:su[bp]|math|m:oMath)\b|\\displaystyle/i;
+/** Word keeps its formulas in remarks, beside pictures of them on its own disk. */
+const WORD_FORMULA = /<!--\[if gte msEquation \d+\]>([^]*?)<!\[endif\]-->/g;
 
 /** Formulas, exponents and indices of a copied page. As bare letters x² would be x2. */
 export function keepFormulas(html: string): string {
   if (!ANY.test(html)) return html;
-  const { body } = new DOMParser().parseFromString(html, 'text/html');
-  // Pages draw a formula, and keep beside it how it was written.
-  for (const source of body.querySelectorAll('annotation[encoding="application/x-tex"]')) {
-    const drawn = source.closest('.katex') ?? source.closest('math');
-    drawn?.replaceWith(written(source.textContent));
+  const readable = html.replace(WORD_FORMULA, (_, xml) => escapeHtml(written(texOf(xml))));
+  const { body } = new DOMParser().parseFromString(readable, 'text/html');
+  // Pages draw a formula, and keep beside it how it was written, or at least what it is made of.
+  for (const formula of body.querySelectorAll('math')) {
+    const source = formula.querySelector('annotation[encoding="application/x-tex"]');
+    const drawn = formula.closest('.katex, .MathJax, mjx-container') ?? formula;
+    const tex = source?.textContent ?? texOf(new XMLSerializer().serializeToString(formula));
+    drawn.replaceWith(written(tex));
   }
   for (const picture of body.querySelectorAll<HTMLImageElement>('img[alt*="\\\\displaystyle"]'))
     picture.replaceWith(written(picture.alt));

@@ -138,14 +138,18 @@ function writeCode(block: Node): string {
 }
 
 function writeTable(table: Node, dialect: Dialect): string {
-  const rows: string[][] = [];
-  table.forEach((row) => {
-    const cells: string[] = [];
+  const rows: string[][] = table.children.map(() => []);
+  table.forEach((row, _, top) => {
+    let column = 0;
     row.forEach((cell) => {
+      const { colspan, rowspan } = cell.attrs;
       const text = writeInner(cell, dialect).replace(/(?:\s*(?:\n|<br\/>))+/g, ' ');
-      cells.push(text.trim().replace(/\\?\|/g, '\\|'), ...Array(cell.attrs.colspan - 1).fill(''));
+      // A cell from above may reach down to here.
+      while (column in rows[top]) column += 1;
+      for (const line of rows.slice(top, top + rowspan))
+        for (let place = column; place < column + colspan; place += 1) line[place] = '';
+      rows[top][column] = text.trim().replace(/\\?\|/g, '\\|');
     });
-    rows.push(cells);
   });
   const width = Math.max(...rows.map(({ length }) => length));
   const line = (cells: string[]) =>
