@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-svelte';
 import { settings } from '#app/stores.ts';
 import Markdown from '#content/Markdown.svelte';
@@ -154,11 +155,23 @@ test('a saved code block tells its whole Markdown, before and after', async () =
   });
   await screen.getByText('let').click();
   await expect.element(screen.getByRole('textbox')).toHaveFocus();
-  const { userEvent } = await import('vitest/browser');
   await userEvent.keyboard('{Control>}{End}{/Control}// b');
   await screen.getByText('Save').click();
 
   expect(saves).toMatchObject([
     { raw: '```js\nlet a = 1;\n```\n', oldContent: 'let a = 1;', newContent: 'let a = 1;// b' },
   ]);
+});
+
+test('code opens with Enter, and what was typed there is still there after folding', async () => {
+  const screen = await render(Markdown, { content: '```python\nprint(1)\n```' });
+  const code = screen.getByLabelText('Code');
+  (code.element() as HTMLElement).focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(screen.getByRole('textbox')).toHaveFocus();
+  await userEvent.keyboard('a = 2{Enter}');
+
+  await screen.getByText('Collapse').click();
+  await screen.getByText('Expand').click();
+  await expect.element(screen.getByRole('textbox')).toHaveTextContent('a = 2print(1)');
 });
