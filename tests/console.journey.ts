@@ -56,3 +56,12 @@ test('a student reads why the school is closed, and until when', async ({ page, 
   ).toBeVisible();
   await student.close();
 });
+
+test('a slow double-click acts once, whatever its button does by then', async ({ page }) => {
+  await openConsole(page);
+  await page.getByRole('tab', { name: '安全' }).click();
+  await page.getByLabel('敏感词', { exact: true }).fill('作业代写');
+  await page.getByRole('button', { name: '保存敏感词' }).click();
+  await page.getByRole('button', { name: /^停用 作业代写/ }).dblclick({ delay: 800 });
+  await expect(page.getByRole('button', { name: /^启用 作业代写/ })).toBeEnabled();
+});
