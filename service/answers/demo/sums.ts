@@ -8,24 +8,46 @@ export interface Linear {
 
 const DATE = /^\d{4}([-/])\d{1,2}\1\d{1,2}$/;
 
+/** What nobody here reads. Without it the rest would be another sum: 200×15%, 1 1/2+1, 9:30+40, □-5=3 */
+const UNREAD =
+  /[%‰√π°|…\\⁰¹⁴-⁹]|\.\.|\d\s*(?:[:∶]\s*\d|又|余|分之)|\d\.?\s+\d|\.\d+\.|[□△○_]\s*[-−+*/×÷]/;
+const LETTERS = /(?<=[\d)+*/×÷=−-]\s?)[a-z](?![a-z])|(?<![a-z])[a-z](?=\s?[-−+*/×÷=])/gi;
+
 /** Works out a sum or a linear equation that the text is about; null when there is none. */
 export function workOut(text: string, language: Language): string | null {
-  const found = text
+  const plain = text
+    .replace(/[！-～]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0))
+    .replace(/(?<=\d),(?=\d{3}(?!\d))/g, '')
+    .replace(/[[{]/g, '(')
+    .replace(/[\]}]/g, ')')
+    .replace(/^\s*(?:\(\d{1,2}\)|\d{1,2}(?:[、)]|\.(?!\d)))\s*/, '')
     .replaceAll('²', '^2')
-    .match(/[-(\d.xX][\d.xX\s+\-−*/×÷()=^]*[\dxX)]/g)
+    .replaceAll('³', '^3');
+  const [unknown = 'x', ...others] = new Set(plain.match(LETTERS)?.map((one) => one.toLowerCase()));
+  if (UNREAD.test(plain) || others.length) return null;
+  const found = plain
+    .replaceAll(new RegExp(`(?<![a-z])${unknown}(?![a-z])`, 'gi'), 'x')
+    .match(/[-−(\d.x][\d.x\s+\-−*/×÷()=^]*[\dx)]/g)
     ?.find((part) => /\S\s*[+\-−*/×÷=]/.test(part))
     ?.trim();
   if (!found || DATE.test(found)) return null;
   const [left, right, ...more] = found.split('=').map(read);
   if (!left || right === null || more.length) return null;
-  if (right) return solve(found, left, right, language);
+  if (right && (left.x || right.x)) {
+    if (unknown === 'x') return solve(found, left, right, language);
+    // In 5m+3m=8m it is a unit.
+    return left.x === right.x ? null : solve(found, left, right, language).replaceAll('x', unknown);
+  }
 
   // Numbers with a stroke between them may as well be a date or some pages.
-  if (left.x || text.length > found.length * 2 + 16) return null;
+  const [sum] = found.split('=');
+  if (left.x || !/\S\s*[+\-−*/×÷^]/.test(sum) || text.length > found.length * 2 + 16) return null;
   const result = round(left.rest);
+  const isExact = Math.abs(result - left.rest) < 1e-9 * Math.max(1, Math.abs(result));
+  const equation = `$$${pretty(sum.trim())} ${isExact ? '=' : String.raw`\approx`} ${result}$$`;
   return language === 'zh'
-    ? `$$${pretty(found)} = ${result}$$\n\n先算括号，再算乘除，最后算加减，结果是 **${result}**。`
-    : `$$${pretty(found)} = ${result}$$\n\nBrackets first, then multiplication and division, then the rest: the result is **${result}**.`;
+    ? `${equation}\n\n先算括号，再算乘除，最后算加减，结果${isExact ? '' : '约'}是 **${result}**。`
+    : `${equation}\n\nBrackets first, then multiplication and division, then the rest: the result is ${isExact ? '' : 'about '}**${result}**.`;
 }
 
 function solve(equation: string, left: Linear, right: Linear, language: Language) {
