@@ -253,6 +253,16 @@ test('a question of the service waits for the person, however long that takes', 
   expect(chat.dialog).toBeNull();
 });
 
+test('an answer that got lost with the connection stands in its question when that comes again', async () => {
+  const chat = await asked();
+  const [{ id }] = answersOf(chat);
+  const question = eventOf(chat.id, id, 'input', { title: 'Which grade?', value: '' });
+  live.receive('tarnis:conversation', question, vi.fn());
+  chat.dialog!.reply('Grade 8');
+  live.receive('tarnis:conversation', question, vi.fn());
+  expect(chat.dialog?.input?.value).toBe('Grade 8');
+});
+
 test('after a lost connection the answer is taken from the service, not given up', async () => {
   const chat = await asked();
   const [{ id }] = answersOf(chat);

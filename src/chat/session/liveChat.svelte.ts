@@ -63,6 +63,8 @@ export class LiveChat extends StoredChat {
   scrolledAwayWhileStreaming = false;
   /** Shown as a confirmation; `dialog.reply` answers and closes it. */
   dialog = $state.raw<EventDialog | null>(null);
+  /** The last question that was answered in words, with these. */
+  #answered: EventDialog | undefined;
 
   view: ChatView = {};
   /** A page shows this chat. */
@@ -377,20 +379,28 @@ export class LiveChat extends StoredChat {
   /** Puts a question of the service to the person. Unseen questions stay open for other windows. */
   ask(dialog: EventDialog) {
     if (!this.onScreen) return;
+    const { input } = dialog;
     const reply = (answer: string | boolean) => {
       this.dialog = null;
+      if (input && typeof answer === 'string')
+        this.#answered = { ...dialog, input: { ...input, value: answer } };
       dialog.reply(answer);
       if (this.runs.any) this.watch();
     };
     const { dialog: open } = this;
-    const isSame = (['answerId', 'title', 'message'] as const).every(
-      (field) => open?.[field] === dialog[field],
-    );
-    // Put again after the connection was lost, it keeps what has been typed.
-    if (open && isSame) open.reply = reply;
+    const isSame = (known?: EventDialog | null) =>
+      (['answerId', 'title', 'message'] as const).every(
+        (field) => known?.[field] === dialog[field],
+      );
+    // Put again after the connection was lost, it keeps what has been typed, or what was answered in vain.
+    if (open && isSame(open)) open.reply = reply;
     else {
       open?.reply(false);
-      this.dialog = { ...dialog, reply };
+      this.dialog = {
+        ...dialog,
+        input: isSame(this.#answered) ? this.#answered?.input : input,
+        reply,
+      };
     }
   }
 
