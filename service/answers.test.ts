@@ -79,6 +79,8 @@ test('an answer as a task arrives by events and is kept in the chat', async () =
   const target = { stream: true, session_id: socket.id, chat_id: chat.id, id: 'a' };
   const body = ask('光合作用是什么？搜索一下，再运行代码', { ...target, background_tasks });
   expect(await student.read('POST', CHAT, body)).toEqual({ task_id: expect.any(String) });
+  // Whoever reads a link that was made meanwhile gets the whole answer, too.
+  const { id: link } = await student.read('POST', `/conversations/${chat.id}/share`);
 
   const types = (await events).map(({ type }) => type);
   expect(types).toEqual(expect.arrayContaining(['status', 'source', 'chat:message:follow_ups']));
@@ -91,6 +93,8 @@ test('an answer as a task arrives by events and is kept in the chat', async () =
     code_executions: [{ result: { output: '88.5' } }],
     followUps: { length: 3 },
   });
+  const shared = await student.read<Json>('GET', `/conversations/share/${String(link)}`);
+  expect(JSON.stringify(shared)).toContain(JSON.stringify(answer.content));
 });
 
 test.each([

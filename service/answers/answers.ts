@@ -124,7 +124,10 @@ export class Answers {
     }
     this.#save(running);
     const chat = chatOf(this.#platform, question);
-    if (chat) this.#platform.chats.textChanged(chat);
+    if (chat) {
+      this.#platform.chats.textChanged(chat);
+      this.#saveShared(chat, running);
+    }
     this.#running.delete(taskId);
     if (complete) await this.addAfterthoughts(question, message);
   }
@@ -197,6 +200,16 @@ export class Answers {
     Object.assign(stored, message);
     // The page has the answer, and hears of a full disk when it saves the chat.
     noteIfRoom(() => this.#platform.chatContents.put({ id: question.chatId, chat }));
+  }
+
+  /** Whoever has shared the chat meanwhile has shared this answer, not its beginning. */
+  #saveShared({ share_id }: Chat, { question, message }: Running) {
+    const { sharedChats } = this.#platform;
+    const shared = share_id ? sharedChats.get(share_id) : undefined;
+    const stored = storedMessage(shared?.chat, question.messageId);
+    if (!shared || !stored || stored.done) return;
+    Object.assign(stored, message);
+    noteIfRoom(() => sharedChats.put(shared));
   }
 }
 
