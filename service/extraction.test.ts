@@ -43,6 +43,11 @@ test.each<[string, string, string[]]>([
     ['种子 > 果实'],
   ],
   [
+    'what is no question by its signs',
+    '解方程 3x+5=20，我写成 x=8，正确答案是 x=5。',
+    ['x=8 > x=5'],
+  ],
+  [
     'a paper that saves lines',
     '1. 能导电的是（　　） A. 橡胶 B. 玻璃\nC．铜　D．塑料  我的答案：A  正确答案：C\n2．已知 $x^2=4$，求 $x$．【答案】2 或 -2【解析】开平方\n有两个根 【学生作答】2',
     ['A > C', '2 > 2 或 -2'],

@@ -269,9 +269,9 @@ function readProse(text: string, reply = ''): ReadMistake[] {
     .replace(/^[^？?＿_]*?(?:填空|一道|问|填图)[^：:？?]*[：:]/, '')
     // What follows the question is how the student came to the answer.
     .replace(/(?<=[？?。）)＿_])\s*(?:\n\s*\n|这次我|我)[^]*$/, '')
-    .replace(/这次$/, '')
+    .replace(/(?:这次|[，,])$/, '')
     .trim();
-  const isQuestion = /[？?]|[＿_]{2,}|（\s*）|求|解释/.test(asked);
+  const isQuestion = /[？?]|[＿_]{2,}|（\s*）|求|解(?:释|方程|不等式)|计算|化简/.test(asked);
   if (!isQuestion) return [];
   return mistakeOf(asked, options, student, correct, said ? 0.85 : 0.6, {
     analysis: reply,
