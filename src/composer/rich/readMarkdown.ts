@@ -22,9 +22,16 @@ export function readMessage(schema: Schema, text: string): Node[] {
   return isSame ? blocks : readLines(schema, text);
 }
 
-/** A document in Markdown. Its blocks count, not how they were written. */
-export function readDocument(schema: Schema, text: string): Node[] {
-  return new BlockReader(schema, 'document').read(text.replace(/(?<!\n)\n<br\/>/g, '<br/>'));
+/**
+ * A document in Markdown. Its blocks count, not how they were written. One with breaks writes them as tags: a mere line
+ * feed in it was pasted, or typed into a plain field, and parts two lines.
+ */
+export function readDocument(
+  schema: Schema,
+  text: string,
+  dialect: Exclude<Dialect, 'message'> = 'document',
+): Node[] {
+  return new BlockReader(schema, dialect).read(text.replace(/(?<!\n)\n<br\/>/g, '<br/>'));
 }
 
 class BlockReader {
@@ -101,7 +108,9 @@ class BlockReader {
           const { href: src, text: alt, title } = only;
           return [nodes.image.create({ src, alt, title })];
         }
-        return [nodes.paragraph.create(null, this.#inline(token as Tokens.Text))];
+        return this.#linesOf(token as Tokens.Text).map((line) =>
+          nodes.paragraph.create(null, this.#inline(line)),
+        );
       }
       case 'heading':
         return [
@@ -161,6 +170,20 @@ class BlockReader {
       row(header, 'tableHeader'),
       ...rows.map((cells) => row(cells, 'tableCell')),
     ]);
+  }
+
+  #linesOf(paragraph: Tokens.Text): Tokens.Text[] {
+    if (this.#dialect !== 'documentWithBreaks') return [paragraph];
+    const tokens = paragraph.tokens ?? [paragraph];
+    // Code that is set in below a line stays as it stands.
+    if (tokens.some(({ type, raw }) => type === 'codespan' && raw.includes('\n')))
+      return [{ ...paragraph, tokens: [{ ...paragraph, type: 'text' }] }];
+    const lines: Token[][] = [[]];
+    for (const token of tokens) {
+      if (token.type === 'br' && token.raw.startsWith('\n')) lines.push([]);
+      else lines.at(-1)!.push(token);
+    }
+    return lines.map((tokens) => ({ ...paragraph, tokens }));
   }
 
   #inline({ tokens, text }: { tokens?: Token[]; text: string }): Node[] {

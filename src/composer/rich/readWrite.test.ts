@@ -90,6 +90,25 @@ test.each([
   expect(written).toBe(text);
 });
 
+test('a poem, a formula and code that were pasted keep their lines', () => {
+  const rest = '$$\nv = s/t\n$$\n\n??? 代码\n    ```py\n    a = 1\n    ```\n\n- a\n- b';
+  const pasted = `床前明月光\n疑是地上霜\n\n${rest}`;
+  const blocks = readDocument(schema, pasted, 'documentWithBreaks');
+  const written = writeMarkdown(schema.topNodeType.create(null, blocks), 'documentWithBreaks');
+  expect(written).toBe(`床前明月光\n\n疑是地上霜\n\n${rest}`);
+});
+
+test('a formula that was corrected keeps its lines, and breaks around it are breaks', () => {
+  const { hardBreak, paragraph } = schema.nodes;
+  const lines = ['由此', '$$', 'v = s/t', '$$', '得证'];
+  const line = lines.flatMap((text) => [schema.text(text), hardBreak.create()]).slice(0, -1);
+  const written = writeMarkdown(
+    schema.topNodeType.create(null, paragraph.create(null, line)),
+    'documentWithBreaks',
+  );
+  expect(written).toBe('由此<br/>$$\nv = s/t\n$$<br/>得证');
+});
+
 test('a document without breaks of its own reads like Markdown anywhere', () => {
   const blocks = readDocument(schema, '一行\n又一行\n\n* a\n* b\n\n硬  \n换行');
   const written = writeMarkdown(schema.topNodeType.create(null, blocks), 'document');

@@ -198,7 +198,8 @@ function writeLine(block: Node, dialect: Dialect): string {
     } else text += words;
   });
   closeFrom(0);
-  return text;
+  // The lines of a formula are its own: a tag would be read as part of it.
+  return text.replace(/\$\$.+?\$\$/gs, (formula) => formula.replaceAll('<br/>', '\n'));
 }
 
 function writeWords(node: Node, dialect: Dialect): string {
