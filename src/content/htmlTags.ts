@@ -37,6 +37,16 @@ export function hasPartner(tag: string, text: string) {
   return name !== undefined && new RegExp(`</${name}\\s*>`, 'i').test(text);
 }
 
+/** What Markdown has no sign for, and what models hide. */
+const MEANT = 'u|ins|mark|kbd|sub|sup|details|think|thinking|thought';
+const SPOKEN = new RegExp(
+  `^\\s*<(?:/?[a-z]\\w*\\s*/?>|(?!(?:${MEANT})\\b)([a-z]\\w*)(?:\\s[^<>]*)?>[^<\\n]+</\\1>)\\s*$`,
+  'i',
+);
+
+/** An answer or an option that is nothing but a tag, or words in one, speaks of it: "<br>", "<b>重点</b>". */
+export const isSpokenTag = (text: string) => SPOKEN.test(text);
+
 /** Whether a text that ends within angle brackets may go on as a tag. */
 export function mayBecomeTag(text: string): boolean {
   const [, name, rest] = /^<\/?([a-z][a-z\d]*)([^<>]*)$/i.exec(text) ?? [];

@@ -24,3 +24,14 @@ test('a text can be read before its formulas are laid out, and words alone look 
     expect(late.container.offsetHeight).toBe(full.container.offsetHeight);
   }
 });
+
+test.each([
+  ['<br>', '<br>'],
+  ['<p>', '<p>'],
+  ['<a href="a.cn">学校</a>', '<a href="a.cn">学校</a>'],
+  ['<u>apple</u>', 'apple'],
+  ['水：H<sub>2</sub>O', '水：H2O'],
+])('the option %s reads %s', async (content, text) => {
+  const { container } = await render(LazyMarkdown, { content, paragraphTag: 'span' });
+  await expect.poll(() => container.querySelector('[data-fade]')?.textContent?.trim()).toBe(text);
+});

@@ -1,4 +1,6 @@
 import type { WrongbookItem } from '#api/wrongbook.ts';
+import { keepTags } from '#content/chatExport.ts';
+import { isSpokenTag } from '#content/htmlTags.ts';
 import { PALETTE } from '#documents/palette.ts';
 import {
   getItemAnalysis,
@@ -9,6 +11,7 @@ import {
   getItemTags,
   getItemTitle,
 } from '#wrongbook/record/item.ts';
+import { getItemOptions } from '#wrongbook/record/options.ts';
 import { type Language, stringifyValue } from '#wrongbook/record/values.ts';
 
 export interface PaperField {
@@ -18,12 +21,18 @@ export interface PaperField {
   fill: string;
 }
 
+/** An answer such as "<br>" is on paper, too. */
+const asWritten = (text: string) => (isSpokenTag(text) ? String(keepTags(text)) : text);
+
+export const paperOptions = (item: WrongbookItem) =>
+  getItemOptions(item).map(({ label, text }) => ({ label, text: asWritten(text) }));
+
 /** What stands on paper of a mistake, in its order. Empty fields are left out by whoever writes them. */
 export function paperFields(item: WrongbookItem, index: number, language: Language) {
   const { t } = language;
   const field = (label: string, value: unknown, accent: string, fill: string): PaperField => ({
     label,
-    text: stringifyValue(value).trim(),
+    text: asWritten(stringifyValue(value).trim()),
     accent,
     fill,
   });

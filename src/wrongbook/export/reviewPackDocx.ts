@@ -21,13 +21,12 @@ import { safeExportText } from '#content/exportText.ts';
 import { createMarkdownDocxBlocks, type MarkdownDocxOptions } from '#documents/docxBlocks.ts';
 import { createDocxPrintSectionProperties } from '#documents/page.ts';
 import { PALETTE } from '#documents/palette.ts';
-import { type PaperField, paperFields } from '#wrongbook/export/itemBlocks.ts';
+import { type PaperField, paperFields, paperOptions } from '#wrongbook/export/itemBlocks.ts';
 import type { ArchivedChat } from '#wrongbook/archivedChats.ts';
 import type { ReviewPack } from '#wrongbook/export/reviewPack.ts';
 import { writtenFormula } from '#wrongbook/export/writtenFormula.ts';
 import { getConversationMessages, getMessageFiles } from '#wrongbook/record/chats.ts';
 import { getItemSourceChatTitle, getItemTypeLabel } from '#wrongbook/record/item.ts';
-import { getItemOptions } from '#wrongbook/record/options.ts';
 import { formatDateTime, type Language, toMilliseconds } from '#wrongbook/record/values.ts';
 
 // Text sizes are half points, distances twentieths of a point, widths percent.
@@ -171,7 +170,7 @@ function mistake(item: WrongbookItem, index: number, language: Language): Block[
   const { t } = language;
   const { question, student, correct, rest } = paperFields(item, index, language);
   const about = [getItemSourceChatTitle(item), getItemTypeLabel(item, language)];
-  const options = getItemOptions(item);
+  const options = paperOptions(item);
   const centered = { alignment: AlignmentType.CENTER, keepNext: true };
   const name = t('Mistake {{number}}', { number: index + 1 });
   const answerHead = ({ label, accent, fill }: PaperField) =>

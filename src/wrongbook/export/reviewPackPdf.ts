@@ -3,11 +3,10 @@ import { EXPORT_PDF_PAGE_MM } from '#documents/page.ts';
 import { PALETTE } from '#documents/palette.ts';
 import { markdownToPdfLines, type PdfLine, writePdfLine } from '#documents/pdfLines.ts';
 import { type PdfFonts, PdfPages } from '#documents/pdfPages.ts';
-import { type PaperField, paperFields } from '#wrongbook/export/itemBlocks.ts';
+import { type PaperField, paperFields, paperOptions } from '#wrongbook/export/itemBlocks.ts';
 import type { ReviewPack } from '#wrongbook/export/reviewPack.ts';
 import { writtenFormula } from '#wrongbook/export/writtenFormula.ts';
 import { getItemSourceChatTitle, getItemTypeLabel } from '#wrongbook/record/item.ts';
-import { getItemOptions } from '#wrongbook/record/options.ts';
 import type { Language } from '#wrongbook/record/values.ts';
 
 // Lengths are millimetres, text sizes points.
@@ -121,7 +120,7 @@ class MistakePaper {
   }
 
   #options(item: WrongbookItem) {
-    const options = getItemOptions(item);
+    const options = paperOptions(item);
     if (!options.length) return;
     const pages = this.#pages;
     const x = this.#inner;
