@@ -7,8 +7,9 @@ import { API, startService } from './testService.ts';
 
 // Built before anybody is connected: it takes seconds on a busy machine.
 const office = 'http://schemas.openxmlformats.org';
-const word = (body: string) =>
+const word = (body: string, others = {}) =>
   archive({
+    ...others,
     '_rels/.rels': `<Relationships xmlns="${office}/package/2006/relationships"><Relationship Id="r" Type="${office}/officeDocument/2006/relationships/officeDocument" Target="word/document.xml"/></Relationships>`,
     'word/document.xml': `<w:document xmlns:w="${office}/wordprocessingml/2006/main"><w:body>${body}</w:body></w:document>`,
   });
@@ -62,6 +63,12 @@ const cells = (tag: string, ...texts: string[]) =>
     .join('');
 const SQUARE =
   '<m:oMathPara><m:oMath><m:sSup><m:e><m:r><m:t>x</m:t></m:r></m:e><m:sup><m:r><m:t>2</m:t></m:r></m:sup></m:sSup><m:r><m:t>&lt;3</m:t></m:r></m:oMath></m:oMathPara>';
+const level = (place: number, format: string, text: string) =>
+  `<w:lvl w:ilvl="${place}"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/></w:lvl>`;
+const NUMBERS = `<w:numbering xmlns:w="${office}/wordprocessingml/2006/main"><w:abstractNum w:abstractNumId="0">${level(0, 'decimal', '%1．')}${level(1, 'upperLetter', '%2.')}</w:abstractNum><w:abstractNum w:abstractNumId="1">${level(0, 'chineseCounting', '%1、')}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num><w:num w:numId="2"><w:abstractNumId w:val="1"/></w:num></w:numbering>`;
+/** A paragraph that the program numbers itself. */
+const item = (list: number, place: number, text: string) =>
+  `<w:p><w:pPr><w:numPr><w:ilvl w:val="${place}"/><w:numId w:val="${list}"/></w:numPr></w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`;
 const said = (text: string) => `<a:p><a:r><a:t>${text}</a:t></a:r></a:p>`;
 
 /** The second slide is shown first, and speaks of today. */
@@ -98,6 +105,25 @@ test.each([
     '练习.docx',
     word(`<w:p><w:r><w:t>解</w:t></w:r>${SQUARE}</w:p>`),
     { content: '解$x^2<3$\n\n' },
+  ],
+  [
+    'the numbers that a document counts itself',
+    '试卷.docx',
+    word(
+      item(2, 0, '选择题') +
+        item(1, 0, '2+3=（ ）') +
+        item(1, 1, '4') +
+        item(1, 1, '5') +
+        item(1, 0, '2×3=（ ）') +
+        item(1, 1, '6') +
+        item(2, 0, '填空题') +
+        item(1, 0, '7-3='),
+      { 'word/numbering.xml': NUMBERS },
+    ),
+    {
+      content:
+        '一、 选择题\n\n1． 2+3=（ ）\n\nA. 4\n\nB. 5\n\n2． 2×3=（ ）\n\nA. 6\n\n二、 填空题\n\n3． 7-3=\n\n',
+    },
   ],
   [
     'a document without a reader',

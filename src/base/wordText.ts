@@ -1,6 +1,7 @@
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import reader from 'mammoth';
 import { withFormulas } from '#base/formulaXml.ts';
+import { withNumbers } from '#base/wordNumbers.ts';
 
 /** What the reader makes of a document: paragraphs, tables, and at the bottom texts. */
 interface Piece {
@@ -24,15 +25,20 @@ export async function readWord(bytes: Uint8Array): Promise<string> {
   return text;
 }
 
-/** The reader passes over formulas: it gets them as text. */
+const wrap = (text: string) => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`;
+
+/** The reader passes over formulas and the numbers of lists: it gets them as text. */
 function rewrite(bytes: Uint8Array): Uint8Array {
   const texts = unzipSync(bytes, { filter: ({ name }) => /^word\/\w+\.xml$/.test(name) });
-  const changed = Object.entries(texts).flatMap(([name, content]) => {
-    const xml = strFromU8(content);
-    if (!xml.includes('<m:oMath')) return [];
+  const read = (name: string) => (name in texts ? strFromU8(texts[name]) : '');
+  const lists = { numbering: read('word/numbering.xml'), styles: read('word/styles.xml') };
+  const changed = Object.keys(texts).flatMap((name) => {
+    const xml = read(name);
+    const isNumbered = name === 'word/document.xml' && lists.numbering;
+    if (!isNumbered && !xml.includes('<m:oMath')) return [];
     const lines = xml.replace(/<\/?m:oMathPara(?:\s[^>]*)?>/g, '');
-    const wrap = (text: string) => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`;
-    return [[name, strToU8(withFormulas(lines, wrap))]];
+    const numbered = isNumbered ? withNumbers(lines, lists, wrap) : lines;
+    return [[name, strToU8(withFormulas(numbered, wrap))]];
   });
   if (!changed.length) return bytes;
   return zipSync({ ...unzipSync(bytes), ...Object.fromEntries(changed) }, { level: 0 });
