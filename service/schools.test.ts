@@ -131,6 +131,22 @@ test('a new account signs in with the password that is shown once, and has to ch
   await principal.read('POST', path, { school_id: 'yunshan', enabled: false });
   const me = service.as(session.session_ticket);
   expect(await statusOf(me.send('GET', '/identity/me'))).toBe(401);
+
+  // A slip in the address is put right where the school looks after its students.
+  const put = (login_account: string) =>
+    statusOf(
+      principal.send('POST', '/learning/education/profiles', {
+        school_id: 'yunshan',
+        user_id: user.id,
+        login_account,
+      }),
+    );
+  const answers = [await put('student@tarnis.local'), await put('right.pupil@tarnis.local')];
+  expect([...answers, platform.people.get(user.id)?.email]).toEqual([
+    409,
+    200,
+    'right.pupil@tarnis.local',
+  ]);
 });
 
 test('an account whose answer got lost is asked for again, until its person has been there', async () => {
@@ -146,10 +162,23 @@ test('an account whose answer got lost is asked for again, until its person has 
 test('nobody takes over an account by adding its person to their school', async () => {
   for (const user_id of ['admin', 'phone']) {
     await principal.read('POST', `${school}/members`, { user_id, role: 'student' });
+    const [school_id, login_account] = ['yunshan', 'mine@tarnis.local'];
+    const place = {
+      school_id,
+      class_id: null,
+      user_id,
+      role: 'student',
+      status: 'active',
+    } as const;
+    platform.memberships.put({ id: user_id, ...place });
+    const profile = { school_id, user_id, login_account };
+    const saved = principal.send('POST', '/learning/education/profiles', profile);
+    expect(await statusOf(saved)).toBe(403);
     const account = `/learning/education/accounts/${user_id}`;
     const form = { school_id: 'yunshan', enabled: false };
     expect(await statusOf(principal.send('POST', `${account}/reset-password`, form))).toBe(403);
     expect(await statusOf(principal.send('POST', `${account}/login-status`, form))).toBe(403);
+    platform.memberships.delete(user_id);
   }
 });
 

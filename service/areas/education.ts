@@ -17,7 +17,7 @@ import { knowsNoPassword } from '../people/logins.ts';
 import { isStaff, newestClass, placesOf } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import type { ParentBinding, Person } from '../records.ts';
-import { mayRunAccount, newPassword, openSchoolAccount } from '../school/accounts.ts';
+import { newPassword, openSchoolAccount, requireRunAccount } from '../school/accounts.ts';
 import { refusalOf } from '../school/aiAccess.ts';
 import { delegationsOf, hasOpenedEnough, hasPower, type Power } from '../school/delegations.ts';
 import { askParent } from '../school/invitations.ts';
@@ -37,13 +37,8 @@ export function education(platform: Platform) {
   /** An account that the caller may close or give a new password. */
   function accountIn(c: Context<Visit>, school_id: string, power?: Power) {
     const account = people.get(c.req.param('account') ?? '') ?? notFound(c);
-    if (mayRunAccount(platform, c.var.person, account, school_id, power)) return account;
-    return refuse(
-      c,
-      403,
-      '这个账号不归你的学校管理，请联系管理员。',
-      'Your school does not run this account. Ask an administrator.',
-    );
+    requireRunAccount(c, platform, account, school_id, power);
+    return account;
   }
   const note = (c: Context<Visit>, action: SchoolAction, school_id: string, { id }: Person) =>
     log(platform, c.var.person, action, { school_id, subject: { id } });

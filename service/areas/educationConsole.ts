@@ -10,10 +10,11 @@ import {
   textOf,
   type Visit,
 } from '../base/http.ts';
-import { personByEmail } from '../people/accounts.ts';
+import { personByEmail, requireEmail, requireFreeLogin } from '../people/accounts.ts';
 import { isStaff, newestClass } from '../people/places.ts';
 import type { Platform } from '../platform.ts';
 import { type Membership, type Person, PERSON_FACTS } from '../records.ts';
+import { requireRunAccount } from '../school/accounts.ts';
 import { consoleOf, listed } from '../school/console.ts';
 import { delegationsOf } from '../school/delegations.ts';
 import { askListedParent } from '../school/invitations.ts';
@@ -208,12 +209,24 @@ export function educationConsole(platform: Platform) {
         (name) => form[name] !== undefined && given[name] !== shown[name],
       );
       const fields = Object.fromEntries(names.map((name) => [name, given[name]]));
+      // An address is the one to sign in with; anything else is for the school to know.
+      const email = fields.login_account?.includes('@') && requireEmail(c, fields.login_account);
+      if (email) fields.login_account = null;
       if (isMoved) need(c, 'transfer_student', school_id, left.length || !next ? left : [next]);
       if (isMoved) places.forEach((place) => requireOwnPupil(c, place));
       // Who may move students has no hand in what the school keeps of them.
       if (names.length || !isMoved || hasLeft) runs(c, school_id);
+      const isReaddressed = email && email !== person.email;
+      if (isReaddressed) {
+        requireRunAccount(c, platform, person, school_id);
+        requireFreeLogin(c, platform, { email });
+      }
       return c.json(
         store.together(() => {
+          if (isReaddressed) {
+            people.change(user_id, { email });
+            log(platform, c.var.person, 'account.email', { school_id, subject: { id: user_id } });
+          }
           if (isMoved) {
             for (const old of held)
               if (old.class_id !== next) endPlace(platform, c.var.person, old);

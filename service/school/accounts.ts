@@ -1,4 +1,6 @@
 import { randomInt, randomUUID } from 'node:crypto';
+import type { Context } from 'hono';
+import { refuse, type Visit } from '../base/http.ts';
 import { newPerson } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { Person, SchoolProfile } from '../records.ts';
@@ -72,7 +74,7 @@ export function keepProfile(
  * Whether somebody may close an account or give it a new password. A school can add anybody, so being its
  * member is not enough: the account must come from there.
  */
-export const mayRunAccount = (
+const mayRunAccount = (
   platform: Platform,
   actor: Person,
   account: Person,
@@ -85,6 +87,23 @@ export const mayRunAccount = (
       (!!power && isHandedTo(platform, actor, account, school_id, power))) &&
     !!platform.memberships.find({ user_id: account.id, school_id }) &&
     !!platform.schoolProfiles.find({ user_id: account.id, school_id })?.is_issuer);
+
+/** Refuses whoever may not. */
+export function requireRunAccount(
+  c: Context<Visit>,
+  platform: Platform,
+  account: Person,
+  school_id: string,
+  power?: Power,
+) {
+  if (mayRunAccount(platform, c.var.person, account, school_id, power)) return;
+  refuse(
+    c,
+    403,
+    '这个账号不归你的学校管理，请联系管理员。',
+    'Your school does not run this account. Ask an administrator.',
+  );
+}
 
 /** Whether the school has handed this to somebody, for a student of theirs. */
 function isHandedTo(

@@ -27,6 +27,7 @@ const ACTIONS = {
   'account.enable': ['启用账号', 'Enable account'],
   'account.disable': ['停用账号', 'Disable account'],
   'account.password': ['重置密码', 'Reset password'],
+  'account.email': ['修改登录邮箱', 'Change sign-in email'],
   'parent.invite': ['邀请家长', 'Invite parent'],
   'parent.bind': ['绑定家长', 'Bind parent'],
   'parent.revoke': ['解除家长绑定', 'Revoke parent binding'],
