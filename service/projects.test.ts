@@ -102,7 +102,8 @@ test('homework is graded as far as it can be worked out, and only what went wron
 test.each([
   ['1.12+7=19  2.8×7=54\n3.4+4=8', 67, '12+7=19'],
   ['1.5+1=2.5\n2.5+1=3.5', 100, '1.5+1=2.5'],
-])('a number without a blank behind it is no decimal: %s', async (text, score, question) => {
+  ['2x+3=11\n2x=8\nx=4\n\n12+7=18', 50, '2x+3=11'],
+])('the questions of %j are told apart', async (text, score, question) => {
   const { result } = await student.read<{ result: Json }>('POST', '/learning/homework/grade', {
     text,
     model_id: 'Tarnis-Max-v1',

@@ -198,8 +198,8 @@ function checked(c: Context, homework: string, pictures: number) {
     ),
     left &&
       say(
-        `还有 ${left} 道题不是计算题，需要老师或其他模型来批改。`,
-        `Not sums, so left for a teacher or another model: ${left}.`,
+        `还有 ${left} 道题这里核对不了，需要老师或其他模型来批改。`,
+        `Left for a teacher or another model: ${left}.`,
       ),
     pictures && say('图片没有批改。', 'The pictures were not graded.'),
   ];
@@ -219,10 +219,11 @@ function checked(c: Context, homework: string, pictures: number) {
   };
 }
 
-/** The likelier one comes first. */
+/** The likelier one comes first. Equations without numbers have their steps below them. */
 function readingsOf(homework: string): string[] {
   const { count, text } = withNumbersApart(homework);
-  return count > 1 ? [text, homework] : [homework, text];
+  const paragraphs = homework.split(/\n\s*\n/).map((part) => `1. ${part.trim()}`);
+  return [...(count > 1 ? [text, homework] : [homework, text]), paragraphs.join('\n')];
 }
 
 /** Numbered questions with what stands below each; without numbers every line is one. */
