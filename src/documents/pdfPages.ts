@@ -1,6 +1,7 @@
 import { LineBreaker } from 'linebreak';
 import PDFDocument from 'pdfkit';
 import { toBytes } from 'pdfkit/output';
+import { drawnWidth, drawText } from '#documents/drawnText.ts';
 import {
   EXPORT_PDF_PAGE_MM,
   EXPORT_PDF_PRINT_MARGIN_MM,
@@ -35,6 +36,10 @@ const pt = (millimetres: number) => millimetres * POINTS;
 const FONT = 'Tarnis Sans';
 const SIGNS = 'Tarnis Sans Signs';
 type Font = typeof FONT | typeof SIGNS;
+/** Neither has these letters: they are drawn, with the marks and blanks among them. */
+const DRAWN = 'drawn';
+const LETTER = /[\p{L}\p{N}]/u;
+const AMONG_LETTERS = /[\p{M}\p{P}\p{Cf}\s]/u;
 
 /** Neither font has these, but the same in another shape. */
 const STAND_INS: Record<string, string> = {
@@ -104,14 +109,16 @@ export class PdfPages {
     return this.#fontOf.get(sign);
   }
 
-  /** The text in pieces of one font. What no font can show is left out. */
+  /** The text in pieces of one font. Of what no font can show, pictures such as 👍 are left out. */
   #runs(text: string) {
-    const runs: { font: Font; text: string }[] = [];
+    const runs: { font: Font | typeof DRAWN; text: string }[] = [];
     for (const written of text) {
       const sign = STAND_INS[written] ?? written;
-      const font = this.#findFont(sign);
-      if (!font) continue;
       const last = runs.at(-1);
+      const goesOn = last?.font === DRAWN && AMONG_LETTERS.test(sign);
+      const known = goesOn && /\s/.test(sign) ? undefined : this.#findFont(sign);
+      const font = known ?? (goesOn || LETTER.test(sign) ? DRAWN : undefined);
+      if (!font) continue;
       if (last?.font === font) last.text += sign;
       else runs.push({ font, text: sign });
     }
@@ -120,7 +127,9 @@ export class PdfPages {
 
   widthOf(text: string, size = 10.5): number {
     const widths = this.#runs(text).map((run) =>
-      this.#pdf.font(run.font, size).widthOfString(run.text),
+      run.font === DRAWN
+        ? drawnWidth(run.text, size)
+        : this.#pdf.font(run.font, size).widthOfString(run.text),
     );
     return widths.reduce((sum, width) => sum + width, 0) / POINTS;
   }
@@ -154,6 +163,12 @@ export class PdfPages {
     let at = x - (align === 'center' ? width / 2 : width);
     this.#pdf.fillColor(`#${color ?? PALETTE.ink}`);
     for (const run of this.#runs(text)) {
+      if (run.font === DRAWN) {
+        const { png, above, width } = drawText(run.text, size, `#${color ?? PALETTE.ink}`);
+        this.#pdf.image(png, pt(at), pt(baseline) - above, { width });
+        at += width / POINTS;
+        continue;
+      }
       this.#pdf.font(run.font, size);
       this.#pdf.text(run.text, pt(at), pt(baseline), { lineBreak: false, baseline: 'alphabetic' });
       at += this.#pdf.widthOfString(run.text) / POINTS;
