@@ -34,6 +34,7 @@ export class PermissionCheck {
 
   constructor(workspace: SchoolWorkspace) {
     this.#workspace = workspace;
+    workspace.findings.push(this.profile, this.simulation);
   }
 
   /** The step that the verdict is told by. */

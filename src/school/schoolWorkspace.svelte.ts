@@ -86,14 +86,15 @@ export class SchoolWorkspace {
     await this.loadScoped();
   }
 
-  async selectSchool(id: string) {
-    this.schoolId = id;
-    this.classId = '';
-    await this.loadScoped();
-  }
+  /** What somebody had found out about the chosen school and class. It says nothing of others. */
+  readonly findings: Answer<unknown>[] = [];
 
-  async selectClass(id: string) {
-    this.classId = id;
+  selectSchool = (id: string) => this.#select(id, '');
+  selectClass = (id: string) => this.#select(this.schoolId, id);
+  async #select(schoolId: string, classId: string) {
+    this.schoolId = schoolId;
+    this.classId = classId;
+    for (const finding of this.findings) finding.clear();
     await this.loadScoped();
   }
 

@@ -1,8 +1,10 @@
 import { expect, test, vi } from 'vitest';
+import { simulateTarnisPermission } from '#api/learning/permissions.ts';
 import {
   updateTarnisPermissionClass,
   upsertTarnisPermissionClassMember,
 } from '#api/learning/schools.ts';
+import { PermissionCheck } from '#school/permissionCheck.svelte.ts';
 import { SchoolStructure } from '#school/structure.svelte.ts';
 import { SchoolWorkspace } from '#school/schoolWorkspace.svelte.ts';
 
@@ -19,4 +21,15 @@ test('a class that is renamed keeps the teacher whom a colleague has given it me
   const changes = { name: '2', campus_id: null };
   expect(updateTarnisPermissionClass).toHaveBeenCalledWith('s', 'c', changes);
   expect(upsertTarnisPermissionClassMember).not.toHaveBeenCalled();
+});
+
+test('what somebody may do in one class is not shown for the next one', async () => {
+  const workspace = new SchoolWorkspace();
+  const check = new PermissionCheck(workspace);
+  vi.mocked(simulateTarnisPermission).mockResolvedValue({ allowed: true });
+  check.simulatedUser = 'li@example.com';
+  await check.simulate();
+  expect(check.simulation.value?.allowed).toBe(true);
+  await workspace.selectClass('c2');
+  expect(check.simulation.value).toBeUndefined();
 });
