@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { cdp, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-svelte';
 import RichTextInput from '#composer/rich/RichTextInput.svelte';
 
@@ -27,6 +27,7 @@ const NEW_LINE = '{Shift>}{Enter}{/Shift}';
 test.each([
   ['**注意：**开口向*上*，用`x`', '**注意：**开口向*上*，用`x`', ['strong', 'em', 'code']],
   ['2*3*4 和 __init__，a ~ b', '2*3*4 和 __init__，a ~ b', []],
+  ['+ 5 − 3', '+ 5 − 3', []],
   [`## 提纲{Enter}正文${NEW_LINE}第二行`, '## 提纲\n正文\n第二行', ['h2']],
   ['1. 配方{Enter}求解{Enter}{Enter}错在哪？', '1. 配方\n2. 求解\n\n错在哪？', ['ol']],
   ['- [[ ] 采访{Enter}照片', '- [ ] 采访\n- [ ] 照片', ['ul[data-type="taskList"]']],
@@ -89,6 +90,21 @@ test.each([
   paste({ 'text/plain': 'x', ...types });
   expect(text()).toBe(written);
   expect(html()).not.toMatch(/onclick|onerror|javascript|script/);
+});
+
+test.each([
+  ['a word of an input method', ['n', 'ni']],
+  ['a word at once', []],
+])('%s replaces everything selected, tables too', async (_, letters) => {
+  const { text } = await open({ value: '| a | b |\n| --- | --- |\n| c | d |' });
+  await userEvent.keyboard('{Control>}a{/Control}');
+  for (const written of letters) {
+    const place = { selectionStart: written.length, selectionEnd: written.length };
+    await cdp().send('Input.imeSetComposition', { text: written, ...place });
+  }
+  await cdp().send('Input.insertText', { text: '你' });
+  await userEvent.keyboard('好');
+  await expect.poll(text).toBe('你好');
 });
 
 test('without rich text, signs stay signs and only the text of a paste is taken', async () => {

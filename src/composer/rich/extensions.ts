@@ -1,4 +1,10 @@
-import { type Extensions, InputRule, type Mark, markInputRule } from '@tiptap/core';
+import {
+  type Extensions,
+  InputRule,
+  type Mark,
+  markInputRule,
+  wrappingInputRule,
+} from '@tiptap/core';
 import Blockquote from '@tiptap/extension-blockquote';
 import Bold from '@tiptap/extension-bold';
 import Code from '@tiptap/extension-code';
@@ -56,7 +62,12 @@ const BASIC: Extensions = [
   typedAs(Strike, '~~'),
   typedAs(Code, '`'),
   CodeBlock.configure({ HTMLAttributes: { class: 'hljs' } }),
-  BulletList,
+  BulletList.extend({
+    /** Points are written with "-": "+ 5" would become another number. */
+    addInputRules() {
+      return [wrappingInputRule({ find: /^\s*[-*]\s$/, type: this.type })];
+    },
+  }),
   OrderedList,
   ListItem,
   ListKeymap,
