@@ -126,6 +126,14 @@ test.each([
     },
   ],
   [
+    'a line to write on in a document',
+    '练习.docx',
+    word(
+      `<w:p><w:r><w:t>水的密度是</w:t></w:r><w:r><w:rPr><w:u w:val="single"/></w:rPr><w:t xml:space="preserve">     </w:t></w:r><w:r><w:t>。</w:t></w:r></w:p>`,
+    ),
+    { content: '水的密度是_____。\n\n' },
+  ],
+  [
     'a document without a reader',
     '教案.doc',
     '\xd0\xcf',

@@ -7,6 +7,7 @@ import { withNumbers } from '#base/wordNumbers.ts';
 interface Piece {
   type: string;
   value?: string;
+  isUnderline?: boolean;
   children?: Piece[];
 }
 
@@ -44,12 +45,15 @@ function rewrite(bytes: Uint8Array): Uint8Array {
   return zipSync({ ...unzipSync(bytes), ...Object.fromEntries(changed) }, { level: 0 });
 }
 
-function textOf({ type, value, children = [] }: Piece): string {
+function textOf({ type, value, isUnderline, children = [] }: Piece): string {
   if (type === 'text') return value ?? '';
   if (type === 'tab') return '\t';
   if (type === 'break') return '\n';
   if (type === 'tableRow') return `${children.map(cellText).join(' | ')}\n`;
   const text = children.map(textOf).join('');
+  // On paper a line to write on, which people make of blanks.
+  if (isUnderline && /^(?:\s{2,}|\t)$/.test(text))
+    return text.replace(/\t/g, '____').replace(/\s/g, '_');
   return type === 'paragraph' ? `${text}\n\n` : type === 'table' ? `${text}\n` : text;
 }
 
