@@ -69,6 +69,19 @@ const NUMBERS = `<w:numbering xmlns:w="${office}/wordprocessingml/2006/main"><w:
 /** A paragraph that the program numbers itself. */
 const item = (list: number, place: number, text: string) =>
   `<w:p><w:pPr><w:numPr><w:ilvl w:val="${place}"/><w:numId w:val="${list}"/></w:numPr></w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`;
+/** A page with 10 and, smaller and higher, an 8. */
+const POWER = `%PDF-1.4
+1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
+2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 595 842]>>endobj
+3 0 obj<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>>endobj
+4 0 obj<</Length 52>>stream
+BT /F 12 Tf 72 700 Td (10) Tj /F 8 Tf 5 Ts (8) Tj ET
+endstream endobj
+5 0 obj<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>endobj
+trailer<</Root 1 0 R/Size 6>>
+%%EOF`;
+const set = (place: string, text: string) =>
+  `<w:r><w:rPr><w:vertAlign w:val="${place}"/></w:rPr><w:t>${text}</w:t></w:r>`;
 const said = (text: string) => `<a:p><a:r><a:t>${text}</a:t></a:r></a:p>`;
 
 /** The second slide is shown first, and speaks of today. */
@@ -77,7 +90,7 @@ const SLIDES = archive({
   'ppt/_rels/presentation.xml.rels':
     '<Relationship Id="a" Target="slides/slide1.xml"/><Relationship Target="/ppt/slides/slide2.xml" Id="b"/>',
   'ppt/slides/slide1.xml': `<a:tbl><a:tr>${cells('a', '条件', 'x &lt; 3')}</a:tr><a:tr>${cells('a', '黑暗', '不变蓝')}</a:tr></a:tbl>`,
-  'ppt/slides/slide2.xml': `${said('光合作用')}<a:p>${SQUARE}<a:fld type="datetime"><a:t>12/24</a:t></a:fld></a:p>`,
+  'ppt/slides/slide2.xml': `${said('光合作用')}<a:p><a:r><a:t>CO</a:t></a:r><a:r><a:rPr lang="zh-CN" baseline="-25000"/><a:t>2</a:t></a:r></a:p><a:p>${SQUARE}<a:fld type="datetime"><a:t>12/24</a:t></a:fld></a:p>`,
   'ppt/slides/_rels/slide2.xml.rels': `<Relationship Id="n" Type="${office}/notesSlide" Target="../notesSlides/notesSlide1.xml"/>`,
   'ppt/notesSlides/notesSlide1.xml': said('先做实验。'),
 });
@@ -89,7 +102,7 @@ test.each([
     SLIDES,
     {
       content:
-        '第 1 页：光合作用\n$x^2<3$\n备注：先做实验。\n\f第 2 页：条件 | x < 3\n黑暗 | 不变蓝',
+        '第 1 页：光合作用\nCO₂\n$x^2<3$\n备注：先做实验。\n\f第 2 页：条件 | x < 3\n黑暗 | 不变蓝',
     },
   ],
   [
@@ -133,6 +146,15 @@ test.each([
     ),
     { content: '水的密度是_____。\n\n' },
   ],
+  [
+    'a power in a document',
+    '练习.docx',
+    word(
+      `<w:p><w:r><w:t>10</w:t></w:r>${set('superscript', '-8')}<w:r><w:t>，a</w:t></w:r>${set('subscript', 'n+1')}<w:r><w:t>，F</w:t></w:r>${set('subscript', '浮')}</w:p>`,
+    ),
+    { content: '10⁻⁸，a$_{n+1}$，F浮\n\n' },
+  ],
+  ['a power in a PDF', '练习.pdf', POWER, { content: '10⁸' }],
   [
     'a document without a reader',
     '教案.doc',

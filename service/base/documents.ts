@@ -5,6 +5,7 @@
 import { buffer } from 'node:stream/consumers';
 import { fileURLToPath } from 'node:url';
 import { Worker } from 'node:worker_threads';
+import { textPieces } from '#base/pdfPieces.ts';
 import { asTyped } from '#base/printedText.ts';
 import { PAGE_BREAK } from './passages.ts';
 
@@ -39,9 +40,7 @@ async function readPdf(bytes: Uint8Array) {
     const pages: string[] = [];
     for (let number = 1; number <= pdf.numPages; number += 1) {
       const { items } = await (await pdf.getPage(number)).getTextContent();
-      const pieces = items.map((item) =>
-        'str' in item ? item.str + (item.hasEOL ? '\n' : '') : '',
-      );
+      const pieces = textPieces(items).map(({ str, hasEOL }) => str + (hasEOL ? '\n' : ''));
       pages.push(pieces.join(''));
     }
     return asTyped(pages.join(PAGE_BREAK));

@@ -1,6 +1,7 @@
 import { decodeXML } from 'entities';
 import { strFromU8, unzipSync } from 'fflate';
 import { withFormulas } from '#base/formulaXml.ts';
+import { smallText } from '#base/smallText.ts';
 
 const SLIDES = 'ppt/presentation.xml';
 
@@ -48,7 +49,12 @@ function linesIn(xml: string): string[] {
     xml.replace(/<(a:fld|mc:Fallback)\b[^]*?<\/\1>/g, ''),
     (text) => `<a:t>${text}</a:t>`,
   );
-  const rows = own.replace(/<a:tr\b[^]*?<\/a:tr>/g, (row) => {
+  const small = own.replace(
+    /(<a:rPr\s[^>]*baseline="(-?)[1-9](?:(?!<\/a:r>)[^])*?<a:t>)([^<]*)/g,
+    (_, before: string, low: string, text: string) =>
+      before + smallText(text, low ? 'subscript' : 'superscript'),
+  );
+  const rows = small.replace(/<a:tr\b[^]*?<\/a:tr>/g, (row) => {
     const cells = row.split('</a:tc>').slice(0, -1);
     return `<a:t>${cells.map((cell) => paragraphsIn(cell).join(' ')).join(' | ')}</a:t></a:p>`;
   });

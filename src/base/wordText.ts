@@ -1,6 +1,7 @@
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import reader from 'mammoth';
 import { withFormulas } from '#base/formulaXml.ts';
+import { smallText, type Place } from '#base/smallText.ts';
 import { withNumbers } from '#base/wordNumbers.ts';
 
 /** What the reader makes of a document: paragraphs, tables, and at the bottom texts. */
@@ -8,6 +9,7 @@ interface Piece {
   type: string;
   value?: string;
   isUnderline?: boolean;
+  verticalAlignment?: Place | 'baseline';
   children?: Piece[];
 }
 
@@ -45,7 +47,7 @@ function rewrite(bytes: Uint8Array): Uint8Array {
   return zipSync({ ...unzipSync(bytes), ...Object.fromEntries(changed) }, { level: 0 });
 }
 
-function textOf({ type, value, isUnderline, children = [] }: Piece): string {
+function textOf({ type, value, isUnderline, verticalAlignment, children = [] }: Piece): string {
   if (type === 'text') return value ?? '';
   if (type === 'tab') return '\t';
   if (type === 'break') return '\n';
@@ -54,6 +56,8 @@ function textOf({ type, value, isUnderline, children = [] }: Piece): string {
   // On paper a line to write on, which people make of blanks.
   if (isUnderline && /^(?:\s{2,}|\t)$/.test(text))
     return text.replace(/\t/g, '____').replace(/\s/g, '_');
+  if (verticalAlignment && verticalAlignment !== 'baseline')
+    return smallText(text, verticalAlignment);
   return type === 'paragraph' ? `${text}\n\n` : type === 'table' ? `${text}\n` : text;
 }
 

@@ -1,4 +1,5 @@
 import { getDocument, GlobalWorkerOptions } from 'pdfjs-dist/legacy/build/pdf.mjs';
+import { textPieces } from '#base/pdfPieces.ts';
 import { asTyped } from '#base/printedText.ts';
 
 // A browser that can't run it as a worker gets it loaded into the page by the reader.
@@ -31,7 +32,8 @@ export async function readPdf(file: File): Promise<string> {
     let text = '';
     for (let number = 1; number <= pdf.numPages; number += 1) {
       const { items } = await (await pdf.getPage(number)).getTextContent();
-      text += `${items.flatMap((item) => ('str' in item ? item.str : [])).join(' ')}\n`;
+      const pieces = textPieces(items).map(({ str }) => str);
+      text += `${pieces.join(' ')}\n`;
     }
     return asTyped(text);
   } finally {
