@@ -54,6 +54,8 @@ const SHEET = utils.book_new(
   '成绩',
 );
 
+const sheetOf = (...row: string[]) => utils.aoa_to_sheet([row]);
+
 const cells = (tag: string, ...texts: string[]) =>
   texts
     .map(
@@ -178,6 +180,18 @@ test.each([
     '成绩.xlsx',
     write(SHEET, { type: 'array' }),
     { content: '姓名,分数,\n李子墨,84,2026-09-11' },
+  ],
+  [
+    'a spreadsheet of two classes',
+    '各班.xlsx',
+    write(
+      {
+        SheetNames: ['1班', '2班', '空'],
+        Sheets: { '1班': sheetOf('李'), '2班': sheetOf('王'), 空: sheetOf() },
+      },
+      { type: 'array' },
+    ),
+    { content: '1班\n李\n\n2班\n王' },
   ],
   ['a film', 'film.mp4', 'ftyp', { status: 'completed' }],
   ['an empty file', 'empty.txt', '', { error: expect.stringContaining('空') }],

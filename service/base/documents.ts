@@ -52,7 +52,11 @@ async function readPdf(bytes: Uint8Array) {
 async function readSheets(bytes: Uint8Array) {
   const { utils } = await import('@e965/xlsx');
   const { openWorkbook } = await import('#base/openWorkbook.ts');
-  return Object.values(openWorkbook(bytes).Sheets)
-    .map((sheet) => utils.sheet_to_csv(sheet))
+  const sheets = Object.entries(openWorkbook(bytes).Sheets)
+    .map(([name, sheet]) => ({ name, table: utils.sheet_to_csv(sheet) }))
+    .filter(({ table }) => table.trim());
+  // Classes often have a sheet each, with the same columns: only its name says whose it is.
+  return sheets
+    .map(({ name, table }) => (sheets.length > 1 ? `${name}\n${table}` : table))
     .join('\n\n');
 }
