@@ -197,7 +197,7 @@ test('who was in one place with both accounts can leave it once they are one', a
   );
 });
 
-test('a person has one name, wherever it was changed last', async () => {
+test('a person has one name, wherever it was changed last, and each name its picture', async () => {
   const [student, admin] = [
     service.as(await service.signIn('student')),
     service.as(await service.signIn('admin')),
@@ -208,15 +208,20 @@ test('a person has one name, wherever it was changed last', async () => {
     'by an administrator': () => admin.read('POST', '/people/student/update', { name: '李子墨' }),
   };
   const shown: Record<string, unknown> = {};
+  const pictures = new Set();
   for (const [where, change] of Object.entries(rename)) {
     await change();
-    shown[where] = (await student.read('GET', '/people/me')).nickname;
+    const { nickname, profile_image_url } = await student.read('GET', '/people/me');
+    shown[where] = nickname;
+    pictures.add(profile_image_url);
   }
   expect(shown).toEqual({
     'on a phone': '子墨',
     'on a desk': '李墨',
     'by an administrator': '李子墨',
   });
+  // Pages keep what they have loaded from an address.
+  expect(pictures.size).toBe(3);
 });
 
 test('a phone shortens no bio that was written on the desk', async () => {

@@ -128,6 +128,22 @@ test('a dialog that the line keeps back leaves the page as it is, and opens the 
   await expect(page.getByRole('dialog', { name: '设置状态' })).toBeVisible();
 });
 
+test('who signs out on a phone without a connection finds the sign-in page, and why', async ({
+  page,
+  context,
+}) => {
+  await page.setViewportSize({ width: 390, height: 844 });
+  // As on every device on which somebody has signed in.
+  await page.goto('/access');
+  await expect(page).not.toHaveURL(/access/);
+  await page.goto('/mobile/me');
+  await page.getByRole('button', { name: '退出登录' }).click();
+  await context.setOffline(true);
+  await page.getByRole('dialog').getByRole('button', { name: '退出登录' }).click();
+  await expect(page.getByRole('tab', { name: '邮箱' })).toBeVisible();
+  await expect(page.getByText('网络可能有问题')).toBeVisible();
+});
+
 test('a page that outlives a release says that it has to be loaded anew', async ({ page }) => {
   await page.goto('/projects');
   const create = page.getByRole('button', { name: '创建项目' }).first();
