@@ -39,6 +39,8 @@ test('one model ends, the other is stopped, and a phone shows both with what the
   await expect(slow).not.toContainText('抓住三点');
   // However long the other answer is, the chat goes on right below this one.
   await expect
-    .poll(() => slow.evaluate((card) => card.parentElement!.clientHeight - card.offsetHeight))
+    .poll(() =>
+      slow.evaluate((card: HTMLElement) => card.parentElement!.clientHeight - card.offsetHeight),
+    )
     .toBe(0);
 });
