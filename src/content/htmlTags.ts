@@ -37,8 +37,8 @@ export function hasPartner(tag: string, text: string) {
   return name !== undefined && new RegExp(`</${name}\\s*>`, 'i').test(text);
 }
 
-/** What Markdown has no sign for, and what models hide. */
-const MEANT = 'u|ins|mark|kbd|sub|sup|details|think|thinking|thought';
+/** What other systems put around every text, what Markdown has no sign for, and what models hide. */
+const MEANT = 'p|div|span|u|ins|mark|kbd|sub|sup|details|think|thinking|thought';
 const SPOKEN = new RegExp(
   `^\\s*<(?:/?[a-z]\\w*\\s*/?>|(?!(?:${MEANT})\\b)([a-z]\\w*)(?:\\s[^<>]*)?>[^<\\n]+</\\1>)\\s*$`,
   'i',

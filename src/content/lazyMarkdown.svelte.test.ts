@@ -30,6 +30,7 @@ test.each([
   ['<p>', '<p>'],
   ['<a href="a.cn">学校</a>', '<a href="a.cn">学校</a>'],
   ['<u>apple</u>', 'apple'],
+  ['<p>向上</p>', '向上'],
   ['水：H<sub>2</sub>O', '水：H2O'],
 ])('the option %s reads %s', async (content, text) => {
   const { container } = await render(LazyMarkdown, { content, paragraphTag: 'span' });
