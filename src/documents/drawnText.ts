@@ -10,7 +10,7 @@ let ruler: CanvasRenderingContext2D | null;
 
 export function drawnWidth(text: string, size: number) {
   // The service has no such letters either: whoever asked it makes the document on their device.
-  if (!globalThis.document) throw new Error(`No font has ${text}`);
+  if (!globalThis.document) throw new Error('No font has these letters');
   ruler ??= document.createElement('canvas').getContext('2d')!;
   ruler.font = fontOf(size);
   return Math.max(1, Math.ceil(ruler.measureText(text).width)) / SCALE;
@@ -21,9 +21,7 @@ export function drawText(text: string, size: number, color: string) {
   const canvas = document.createElement('canvas');
   canvas.width = drawnWidth(text, size) * SCALE;
   canvas.height = Math.ceil((ABOVE + BELOW) * size * SCALE);
-  const context = canvas.getContext('2d', { alpha: false })!;
-  context.fillStyle = 'white';
-  context.fillRect(0, 0, canvas.width, canvas.height);
+  const context = canvas.getContext('2d')!;
   context.font = fontOf(size);
   context.fillStyle = color;
   context.fillText(text, 0, ABOVE * size * SCALE);
