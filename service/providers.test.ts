@@ -16,6 +16,9 @@ const received: { path?: string; headers: IncomingHttpHeaders; body: Json }[] = 
 /** Lines that the provider closes as soon as they are used again. */
 const stale = new WeakSet<object>();
 
+/** More than this the model can't read. */
+const CONTEXT = 50_000;
+
 /** A small model service: one model, one answer in three pieces. */
 async function answer(request: IncomingMessage, response: ServerResponse) {
   if (stale.has(request.socket)) {
@@ -29,6 +32,8 @@ async function answer(request: IncomingMessage, response: ServerResponse) {
     response.writeHead(401).end(JSON.stringify({ error: { message: `Wrong key ${KEY}` } }));
   } else if (request.url === '/v1/models') {
     response.end(JSON.stringify({ data: [{ id: 'tiny' }] }));
+  } else if (text.length > CONTEXT) {
+    response.writeHead(400).end(JSON.stringify({ error: { message: 'Too many tokens' } }));
   } else {
     response.writeHead(200, { 'Content-Type': 'text/event-stream' });
     for (const delta of [{ reasoning_content: 'a < b' }, { content: '你' }, { content: '好' }]) {
@@ -100,6 +105,25 @@ test('a question on a line that the provider has just closed is asked on a new o
     expect(choices).toHaveLength(1);
   }
   provider.removeAllListeners('request').on('request', answer);
+});
+
+test('a chat that has grown too long for its model goes on with its latest part', async () => {
+  await connect(KEY);
+  const said = Array.from({ length: 400 }, (_, at) => ({
+    role: at % 2 ? 'assistant' : 'user',
+    content: `${at} ${'word '.repeat(100)}`,
+  }));
+  const messages = [...said, { role: 'user', content: 'And now?' }];
+  const answer = await student.send('POST', CHAT, { ...ask, messages });
+  expect(await answer.text()).toContain('你好');
+  const read = received.at(-1)!.body.messages as Json[];
+  expect(read.length).toBeGreaterThan(40);
+  expect(read[0].role).toBe('user');
+  expect(read.at(-1)).toEqual(messages.at(-1));
+
+  const endless = [...messages, { role: 'user', content: 'word '.repeat(CONTEXT) }];
+  const refused = await student.send('POST', CHAT, { ...ask, messages: endless });
+  expect(await refused.text()).toContain('error');
 });
 
 test('what a chat is told before it begins reaches the model, and is no parameter', async () => {

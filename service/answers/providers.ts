@@ -5,7 +5,7 @@ import type { Platform } from '../platform.ts';
 import { pictureFor } from './attachments.ts';
 import type { AnswerPiece } from './pieces.ts';
 import { readAnswer, thoughtTags } from './providerAnswer.ts';
-import type { Question } from './question.ts';
+import type { Message, Question } from './question.ts';
 
 const LIST_TIMEOUT = 8000;
 const LIST_AGE = 5 * 60_000;
@@ -178,7 +178,28 @@ export async function findProvider(platform: Platform, id: string) {
   return found.find((provider) => provider !== undefined);
 }
 
-/** Passes a question on and hands back the answer while it is written. */
+/** What providers answer to more than their model can read. */
+const TOO_MUCH = [400, 413, 422];
+/** What a picture weighs, in characters. */
+const PICTURE = 2000;
+
+/** What was said last, about half of it all, from a question on. The question itself is always there. */
+function latestHalf(messages: Message[]) {
+  const sizeOf = ({ content, images }: Message) => content.length + images.length * PICTURE;
+  let room = messages.reduce((sum, message) => sum + sizeOf(message), 0) / 2;
+  const first = messages.findLastIndex((message) => (room -= sizeOf(message)) < 0) + 1;
+  const isQuestion = ({ role }: Message) => role === 'user';
+  const last = messages.findLastIndex(isQuestion);
+  const start = messages.findIndex(
+    (message, at) => at >= Math.min(first, last) && isQuestion(message),
+  );
+  return messages.filter(({ role }, at) => at >= start || role === 'system');
+}
+
+/**
+ * Passes a question on and hands back the answer while it is written. A chat that has grown too long for the model goes
+ * on with its latest part.
+ */
 export async function* askProvider(
   platform: Platform,
   question: Question,
@@ -186,34 +207,51 @@ export async function* askProvider(
   { system, params }: { system: string; params: Json },
   signal: AbortSignal,
 ): AsyncGenerator<AnswerPiece> {
-  const response = await callProvider(`${connection.url}/chat/completions`, {
-    method: 'POST',
-    headers: headersFor(connection, question.token),
-    body: JSON.stringify({
-      ...upstreamParams(params),
-      model,
-      stream: true,
-      ...(question.body.stream_options ? { stream_options: question.body.stream_options } : {}),
-      messages: [
-        ...(system ? [{ role: 'system', content: system }] : []),
-        ...question.messages.map(({ role, content, images }) => ({
-          role,
-          content: images.length
-            ? [
-                { type: 'text', text: content },
-                ...images.map((image) => ({
-                  type: 'image_url',
-                  image_url: { url: pictureFor(platform, question, image) },
-                })),
-              ]
-            : content,
-        })),
-      ],
-    }),
-    signal,
-  });
+  const send = (messages: Message[]) =>
+    callProvider(`${connection.url}/chat/completions`, {
+      method: 'POST',
+      headers: headersFor(connection, question.token),
+      body: JSON.stringify({
+        ...upstreamParams(params),
+        model,
+        stream: true,
+        ...(question.body.stream_options ? { stream_options: question.body.stream_options } : {}),
+        messages: [
+          ...(system ? [{ role: 'system', content: system }] : []),
+          ...messages.map(({ role, content, images }) => ({
+            role,
+            content: images.length
+              ? [
+                  { type: 'text', text: content },
+                  ...images.map((image) => ({
+                    type: 'image_url',
+                    image_url: { url: pictureFor(platform, question, image) },
+                  })),
+                ]
+              : content,
+          })),
+        ],
+      }),
+      signal,
+    });
+  let { messages } = question;
+  let response = await send(messages);
+  while (TOO_MUCH.includes(response.status)) {
+    const latest = latestHalf(messages);
+    if (latest.length === messages.length) break;
+    await response.body?.cancel();
+    messages = latest;
+    response = await send(messages);
+  }
   if (!response.ok) {
     throw new Error(`${response.status} ${await reasonOf(response)}`);
+  }
+  if (messages.length < question.messages.length) {
+    const description = question.say(
+      '对话很长，模型只读了最近的部分',
+      'This chat is long, so the model read only its latest part',
+    );
+    yield { type: 'status', data: { action: 'partly_read', description, done: true } };
   }
   yield* readAnswer(chunksOf(response), thoughtTags(params.reasoning_tags), question.say);
 }
