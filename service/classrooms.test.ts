@@ -100,6 +100,24 @@ test('a homeroom teacher who leaves a classroom and comes back by its code teach
   await principal.read('DELETE', `/learning/classrooms/${made.id}`);
 });
 
+test('a colleague who has led a class for a while, or by a slip, goes on teaching in it', async () => {
+  const principal = as(await signIn('principal'));
+  const roles = () =>
+    participantsOf(platform, platform.classrooms.get(room.id)!)
+      .filter(({ user_id }) => ['teacher', 'liu'].includes(user_id))
+      .map(({ user_id, role }) => `${user_id} ${role}`)
+      .toSorted();
+  const appoint = (homeroom_teacher_id: string) =>
+    principal.read('PATCH', '/learning/permissions/schools/yunshan/classes/yunshan-8-3', {
+      homeroom_teacher_id,
+    });
+  expect(roles()).toEqual(['liu teacher', 'teacher owner']);
+  await appoint('liu');
+  expect(roles()).toEqual(['liu owner']);
+  await appoint('teacher');
+  expect(roles()).toEqual(['liu teacher', 'teacher owner']);
+});
+
 test('of a student the teachers read what their own school keeps, and who is a parent now', async () => {
   const { parentBindings, schoolProfiles } = platform;
   const rowOf = async () => {

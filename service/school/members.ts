@@ -116,14 +116,18 @@ function passOn(platform: Platform, led: Classroom[], user_id: string) {
 const roomsOf = ({ classrooms }: Platform, { school_id, class_id }: Membership) =>
   classrooms.all(class_id ? { school_class_id: class_id } : { school_id });
 
-/** They are no longer among those who were added to the classrooms of a school, or of one class. */
-function leaveRooms(platform: Platform, place: Membership, goes = (_role: string | null) => true) {
-  const { classroomMembers } = platform;
+/** What somebody was added as to the classrooms of a school, or of one class. */
+function partsIn(platform: Platform, place: Membership) {
   const rooms = new Set(roomsOf(platform, place).map(({ id }) => id));
-  const added = classroomMembers
+  return platform.classroomMembers
     .all({ user_id: place.user_id })
-    .filter(({ classroom_id, role }) => rooms.has(classroom_id) && goes(role));
-  classroomMembers.delete(added.map(({ id }) => id));
+    .filter(({ classroom_id }) => rooms.has(classroom_id));
+}
+
+/** They are no longer among those who were added there. */
+function leaveRooms(platform: Platform, place: Membership, goes = (_role: string | null) => true) {
+  const added = partsIn(platform, place).filter(({ role }) => goes(role));
+  platform.classroomMembers.delete(added.map(({ id }) => id));
 }
 
 /** Nothing leads them to classrooms that are closed to them now. */
@@ -176,7 +180,13 @@ export function appointHomeroomTeacher(
     const place = { school_id, class_id, user_id: next, role: 'homeroom_teacher' };
     takePlace(platform, actor, place);
   }
-  for (const former of leading) if (former.user_id !== next) endPlace(platform, actor, former);
+  for (const former of leading) {
+    if (former.user_id === next) continue;
+    // A colleague who taught there before goes on doing so.
+    const taught = partsIn(platform, former);
+    endPlace(platform, actor, former);
+    for (const part of taught) platform.classroomMembers.put(part);
+  }
 }
 
 /** Whoever may sign in again has their places in the school again. */
