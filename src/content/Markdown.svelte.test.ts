@@ -84,6 +84,13 @@ test('a bracket is a mark when each of its numbers has a source, else it is text
 const PHISHING =
   '<div style="position:fixed;inset:0"><form action="https://example.com"><input></form></div>';
 
+test('the answers to single questions keep their numbers', async () => {
+  const screen = await render(Markdown, { content: '1. A\n3. C\n7. B' });
+  await expect.element(screen.getByText('B')).toBeVisible();
+  const items = screen.container.querySelectorAll('li');
+  expect(Array.from(items, ({ value }) => value)).toEqual([1, 3, 7]);
+});
+
 test('escaped tags of strangers stay text, however often they were escaped', async () => {
   let hidden = PHISHING;
   for (let times = 0; times < 9; times++)

@@ -1,6 +1,7 @@
 import { Marked, type MarkedExtension, type Token, type Tokens } from 'marked';
 import { linkAddress, pictureAddress } from '#content/addresses.ts';
 import { decodeEntitiesOnce, escapeHtml, escapeHtmlAttribute } from '#content/htmlText.ts';
+import { listNumbers } from '#content/listNumbers.ts';
 import { renderMathHtml } from '#content/math/mathRenderer.ts';
 import { definitions } from '#content/syntax/definitions.ts';
 import { emphasis } from '#content/syntax/emphasis.ts';
@@ -37,6 +38,14 @@ export const tarnisMarkdownOptions: MarkedExtension = {
       const isName = /^[a-z0-9][a-z0-9_+.-]*$/.test(language);
       const attribute = isName ? ` class="language-${escapeHtmlAttribute(language)}"` : '';
       return `<pre><code${attribute}>${escapeHtml(text)}</code></pre>`;
+    },
+    list(token) {
+      if (!token.ordered) return false;
+      const numbers = listNumbers(token);
+      const items = token.items.map(
+        ({ tokens }, index) => `<li value="${numbers[index]}">${this.parser.parse(tokens)}</li>\n`,
+      );
+      return `<ol>\n${items.join('')}</ol>\n`;
     },
     link({ href, title, tokens }) {
       const content = this.parser.parseInline(tokens);

@@ -187,6 +187,17 @@ test('HTML strings hold formulas and safe addresses alone', async () => {
   expect(html).toContain('<details open="">');
 });
 
+test.each([
+  ['1. A\n3. C\n7. B', '1 3 7'],
+  ['3. a\n3. b\n3. c', '3 4 5'],
+  ['0. a\n1. b', '1 2'],
+])('the items of %j are numbered %s', async (text, numbers) => {
+  const html = await renderMarkdownHtml(text);
+  expect(Array.from(html.matchAll(/<li value="(\d+)"/g), ([, number]) => number).join(' ')).toBe(
+    numbers,
+  );
+});
+
 test('links lead where they say: references count with their semicolon alone', async () => {
   const html = await renderMarkdownHtml(
     '[a](https://x.cn/?a=1&amp;b=2&region=cn "&quot;z&quot;") [b](javascript&#58;alert)',

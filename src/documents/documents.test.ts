@@ -32,6 +32,7 @@ test.each([
     '3. 一\n   - **二**\n4. 三',
     '<p>3. 一</p><ul><li><ul><li><strong>二</strong></li></ul></li></ul><p>4. 三</p>',
   ],
+  ['the numbers of single answers', '1. A\n3. C\n7. B', '<p>1. A</p><p>3. C</p><p>7. B</p>'],
   ['a quote', '> 先想\n>\n> 再写', '<p>先想</p><p>再写</p>'],
   [
     'links and pictures',

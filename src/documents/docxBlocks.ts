@@ -19,6 +19,7 @@ import { safeMarkdownExportText } from '#content/chatExport.ts';
 import { cleanDocxText } from '#content/exportText.ts';
 import { decodeEntitiesOnce } from '#content/htmlText.ts';
 import { getMarkdownTokens } from '#content/lexer.ts';
+import { listNumbers } from '#content/listNumbers.ts';
 import { extractMarkedTokenText } from '#content/tokenText.ts';
 import { PALETTE } from '#documents/palette.ts';
 import { paperBlocks, type PaperBlock } from '#documents/paperBlocks.ts';
@@ -129,9 +130,10 @@ function setBlock(block: PaperBlock, style: Style, level = 0): (Paragraph | Tabl
 }
 
 /** Numbers are written out: Word would count on from the list before. */
-function setList({ items, ordered, start }: Tokens.List, style: Style, level: number) {
-  return items.flatMap((item, index) => {
-    const number = ordered ? `${Number(start || 1) + index}. ` : '';
+function setList(list: Tokens.List, style: Style, level: number) {
+  const numbers = listNumbers(list);
+  return list.items.flatMap((item, index) => {
+    const number = list.ordered ? `${numbers[index]}. ` : '';
     const box = item.task ? `[${item.checked ? 'x' : ' '}] ` : '';
     const [first, ...rest] = paperBlocks(item.tokens);
     const isLine = first?.type === 'paragraph';

@@ -3,6 +3,7 @@ import { safeWebUrl } from '#base/webUrl.ts';
 import { safeMarkdownExportText } from '#content/chatExport.ts';
 import { cleanDocxText } from '#content/exportText.ts';
 import { getMarkdownTokens } from '#content/lexer.ts';
+import { listNumbers } from '#content/listNumbers.ts';
 import { extractMarkedTokenText, tidyTokenText } from '#content/tokenText.ts';
 import { PALETTE } from '#documents/palette.ts';
 import { paperBlocks } from '#documents/paperBlocks.ts';
@@ -74,9 +75,10 @@ export function markdownToPdfLines(
           return set(words(tokens), { ...look, size, color: PALETTE.brand, gap: 1.5, height: 6 });
         }
         case 'list': {
-          const { items, ordered, start } = block as Tokens.List;
+          const { items, ordered } = block as Tokens.List;
+          const numbers = listNumbers(block as Tokens.List);
           return items.flatMap((item, index) => {
-            const mark = ordered ? `${Number(start || 1) + index}.` : '•';
+            const mark = ordered ? `${numbers[index]}.` : '•';
             const box = item.task ? `[${item.checked ? 'x' : ' '}] ` : '';
             const lines = setAll(item.tokens, { ...look, indent: indent + 4 });
             if (!lines.length || lines[0].cells) lines.unshift({ ...PLAIN, ...look, text: '' });

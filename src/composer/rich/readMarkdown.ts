@@ -3,6 +3,7 @@ import type { Token, Tokens } from 'marked';
 import type { Dialect } from '#composer/rich/writeMarkdown.ts';
 import { lineFeedsBetween, writeMarkdown } from '#composer/rich/writeMarkdown.ts';
 import { ownTextLexer } from '#content/lexer.ts';
+import { listNumbers } from '#content/listNumbers.ts';
 import { lexBlocks } from '#content/syntax/lexBlocks.ts';
 
 /** One paragraph for each line, as it is written. */
@@ -154,7 +155,15 @@ class BlockReader {
     );
     if (isTasks) return [nodes.taskList.create(null, items)];
     if (!list.ordered) return [nodes.bulletList.create(null, items)];
-    return [nodes.orderedList.create({ start: Number(list.start) }, items)];
+    // The editor counts by itself: where numbers are left out, another list begins.
+    const numbers = listNumbers(list);
+    const places = numbers.flatMap((number, at) => (number === numbers[at - 1] + 1 ? [] : [at]));
+    return places.map((at, index) =>
+      nodes.orderedList.create(
+        { start: at ? numbers[at] : Number(list.start) },
+        items.slice(at, places[index + 1]),
+      ),
+    );
   }
 
   #table({ header, rows }: Tokens.Table): Node {

@@ -31,6 +31,7 @@ test.each([
   ['__init__ 和 2*3*4，x**2 + y**2', 'paragraph'],
   ['$a*b*c$ 和 \\(x_1*y_2*z\\)，&lt; <div> \\*不是\\*', 'paragraph'],
   ['3. 从三开始\n4. 再来', 'orderedList'],
+  ['1. A\n3. C\n7. B', 'paragraph paragraph paragraph'],
   ['标题\n===\n    缩进', 'paragraph paragraph paragraph'],
   ['#\n-\n1.', 'paragraph paragraph paragraph'],
   ['```js\n没有结束', 'paragraph paragraph'],
@@ -82,6 +83,7 @@ test.each([
     '# 浮力\n\n- 排开\n- 重力\n\n```py\na\n\n\nb\n```\n\n<br/>',
     'heading bulletList codeBlock paragraph',
   ],
+  ['1. A\n2. D\n\n7. B', 'orderedList orderedList'],
   ['', 'paragraph'],
 ])('the document %j is %s and is saved as it was', (text, expected) => {
   const blocks = readDocument(schema, text);
