@@ -103,6 +103,7 @@ test.each([
     '请解释 <div> 标签 <b>a</b> </i>',
     'text"请解释 " text"<div> 标签 " html"<b>" text"a" html"</b>" text" " text"</i>"',
   ],
+  ['说说 <br> 标签，一行<br>又一行', 'text"说说 " text"<br> 标签，一行" html"<br>" text"又一行"'],
   ['<details> 是折叠标签', 'text"<details> 是折叠标签"'],
   ['a<b and c>d <b>e</b>', 'text"a<b and c>d " html"<b>" text"e" html"</b>"'],
 ])('%s', (text, expected) => {

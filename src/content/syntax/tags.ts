@@ -27,13 +27,19 @@ export const knownTags: MarkedExtension['tokenizer'] = {
 const opens = (token: Token, name: string) =>
   token.type === 'html' && token.raw.slice(1, name.length + 1).toLowerCase() === name;
 
+/** What follows on a line break that the text speaks of: "“<br>”表示什么", "<br> 标签". */
+const SPOKEN_OF = /^(?:[”"]|\s*(?:标签|标记|元素|tags?\b|elements?\b))/;
+
 /** A tag without its partner is what the text speaks of: "请解释 <div> 标签". */
 export const loneTag: TokenizerAndRendererExtension = {
   name: 'loneTag',
   level: 'inline',
   tokenizer(source, before): Tokens.Text | undefined {
     const raw = tagAt(source);
-    if (!raw || !isPairTag(raw)) return;
+    if (!raw) return;
+    if (/^<w?br\b/i.test(raw) && SPOKEN_OF.test(source.slice(raw.length)))
+      return { type: 'text', raw, text: raw };
+    if (!isPairTag(raw)) return;
     const ended = /^<\/(\w+)/.exec(raw)?.[1].toLowerCase();
     const isPaired = ended ? before.some((token) => opens(token, ended)) : hasPartner(raw, source);
     return isPaired ? undefined : { type: 'text', raw, text: raw };
