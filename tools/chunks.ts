@@ -49,7 +49,7 @@ const LARGEST: Record<string, number> = {
   chat: 85,
   lines: 98,
   messages: 127,
-  pages: 45,
+  pages: 49,
 };
 
 /** Visitors load these and nothing of the later stages: what they share with those belongs to the root. */
