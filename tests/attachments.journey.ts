@@ -45,7 +45,8 @@ test('of a temporary chat nothing is uploaded or stored', async ({ page }) => {
   });
   await composer.fill('读读我的日记');
   await page.getByRole('button', { name: '临时对话' }).click();
-  await attach(page, textFile('日记.txt', '今天不太开心'));
+  await attach(page, textFile('扫描件.txt', ' \n'), textFile('日记.txt', '今天不太开心'));
+  await expect(page.getByText(/没有能读取的文字/)).toBeVisible();
   await holds('读读我的日记');
   await send.click();
   await expect(thread.getByRole('blockquote').first()).toContainText('今天不太开心');

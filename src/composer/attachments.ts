@@ -157,15 +157,14 @@ async function upload(file: File, process: boolean): Promise<Partial<ComposerFil
 
 /** Nothing of a temporary chat is uploaded: the text of its files goes into the message. */
 async function extractText(file: File): Promise<Partial<ComposerFile>> {
+  let content: string;
   try {
     const { extractContentFromFile } = await loadTextReader();
-    return {
-      type: 'text',
-      content: await extractContentFromFile(file),
-      id: crypto.randomUUID(),
-    };
+    content = await extractContentFromFile(file);
   } catch (failure) {
     const error = get(i18n).t(toErrorMessage(failure));
     throw get(i18n).t('Failed to extract content from the file: {{error}}', { error });
   }
+  if (content.trim()) return { type: 'text', content, id: crypto.randomUUID() };
+  throw get(i18n).t('There is no text in this file. If it was scanned, send it as a picture.');
 }
