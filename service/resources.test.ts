@@ -82,6 +82,11 @@ endstream endobj
 5 0 obj<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>endobj
 trailer<</Root 1 0 R/Size 6>>
 %%EOF`;
+/** A formula of an older program, which is a picture. */
+const DRAWN = `<w:r><w:object><v:shape xmlns:v="urn:schemas-microsoft-com:vml"><v:imagedata xmlns:r="${office}/officeDocument/2006/relationships" r:id="p"/></v:shape></w:object></w:r>`;
+const PICTURES = {
+  'word/_rels/document.xml.rels': `<Relationships xmlns="${office}/package/2006/relationships"><Relationship Id="p" Type="${office}/officeDocument/2006/relationships/image" Target="media/a.wmf"/></Relationships>`,
+};
 const set = (place: string, text: string) =>
   `<w:r><w:rPr><w:vertAlign w:val="${place}"/></w:rPr><w:t>${text}</w:t></w:r>`;
 const said = (text: string) => `<a:p><a:r><a:t>${text}</a:t></a:r></a:p>`;
@@ -155,6 +160,18 @@ test.each([
       `<w:p><w:r><w:t>10</w:t></w:r>${set('superscript', '-8')}<w:r><w:t>，a</w:t></w:r>${set('subscript', 'n+1')}<w:r><w:t>，F</w:t></w:r>${set('subscript', '浮')}</w:p>`,
     ),
     { content: '10⁻⁸，a$_{n+1}$，F浮\n\n' },
+  ],
+  [
+    'a document with a formula that is a picture',
+    '练习.docx',
+    word(`<w:p><w:r><w:t>已知</w:t></w:r>${DRAWN}<w:r><w:t>，求 a</w:t></w:r></w:p>`, PICTURES),
+    { content: '已知[图]，求 a\n\n' },
+  ],
+  [
+    'a scanned document',
+    '扫描.docx',
+    word(`<w:p>${DRAWN}</w:p>`, PICTURES),
+    { error: expect.stringContaining('没有能读取的文字') },
   ],
   ['a power in a PDF', '练习.pdf', POWER, { content: '10⁸' }],
   [

@@ -13,6 +13,9 @@ interface Piece {
   children?: Piece[];
 }
 
+/** Stands for a picture: many formulas are some, and without them a sentence says something else. */
+const PICTURE = '\ufffc';
+
 /** The text of a Word document. Each row of a table has a line of its own. */
 export async function readWord(bytes: Uint8Array): Promise<string> {
   let text = '';
@@ -25,7 +28,9 @@ export async function readWord(bytes: Uint8Array): Promise<string> {
   const whole = rewrite(bytes);
   const file = { buffer: whole as Buffer, arrayBuffer: whole as unknown as ArrayBuffer };
   await reader.convertToHtml(file, { transformDocument });
-  return text;
+  const words = text.replaceAll(PICTURE, '');
+  const name = /\p{Script=Han}/u.test(words) ? '[图]' : '[picture]';
+  return words.trim() ? text.replaceAll(PICTURE, name) : words;
 }
 
 const wrap = (text: string) => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`;
@@ -51,6 +56,7 @@ function textOf({ type, value, isUnderline, verticalAlignment, children = [] }: 
   if (type === 'text') return value ?? '';
   if (type === 'tab') return '\t';
   if (type === 'break') return '\n';
+  if (type === 'image') return PICTURE;
   if (type === 'tableRow') return `${children.map(cellText).join(' | ')}\n`;
   const text = children.map(textOf).join('');
   // On paper a line to write on, which people make of blanks.
