@@ -40,7 +40,7 @@ import { speech } from './areas/speech.ts';
 import { study } from './areas/study.ts';
 import { system } from './areas/system.ts';
 import { utilities } from './areas/utilities.ts';
-import { cleanUp } from './base/cleaning.ts';
+import { cleanUp, noteLeftFiles } from './base/cleaning.ts';
 import { Codes } from './base/codes.ts';
 import { Contents } from './base/contents.ts';
 import { isFullDisk, takeFolder } from './base/folder.ts';
@@ -115,6 +115,7 @@ export async function createService(given: Partial<Options> = {}) {
   dateArchives(platform);
   cleanSharedChats(platform);
   renewKeys(platform);
+  noteLeftFiles(platform);
   let cleaned = 0;
   const clock = setInterval(() => {
     try {

@@ -112,6 +112,8 @@ export interface Resource {
   filename: string;
   meta: { name: string; size: number; content_type: string; [more: string]: unknown };
   data: { status: 'pending' | 'completed' | 'failed'; content?: string; error?: string };
+  /** What it was uploaded for has been deleted, or has a copy of its own. */
+  is_left?: boolean;
   created_at: number;
   updated_at: number;
 }

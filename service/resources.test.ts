@@ -291,8 +291,8 @@ test('a file goes when nothing names it any more and no draft can wait for it', 
     resources.put({ id, owner: '', filename: '', meta, data, created_at, updated_at: 0 });
     return { id, address: `/tarnis/platform/v2/resources/${id}/content` };
   };
-  const [left, sent, quoted, written] = [add(0), add(0), add(0), add(0)];
-  const fresh = add(now() - 29 * 86_400);
+  const [left, quoted, written] = [add(0), add(0), add(0)];
+  const [sent, fresh] = [add(now() - 2 * 86_400), add(now() - 28 * 86_400)];
   chatContents.put({ id: 'chat', chat: { content: `![](${sent.address})` } });
   people.change('student', { avatar: `/preview?of=${encodeURIComponent(quoted.address)}` });
   contents.put('document:chat', Buffer.from(`\0\xff${written.address}`, 'latin1'));
@@ -302,7 +302,7 @@ test('a file goes when nothing names it any more and no draft can wait for it', 
   await expect.poll(kept).toEqual([sent, quoted, written, fresh]);
   chatContents.delete('chat');
   vi.advanceTimersByTime(25 * 3_600_000);
-  await expect.poll(kept).toEqual([quoted, written]);
+  await expect.poll(kept).toEqual([quoted, written, fresh]);
   expect(resources.get(sent.id)).toBeUndefined();
 });
 

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { isRecord, type Json, now, recordOf, textOf } from '../base/http.ts';
-import { ID } from '../base/cleaning.ts';
+import { FILE_ID } from '../base/links.ts';
 import type { Platform } from '../platform.ts';
 import type { Chat, SharedChat } from '../records.ts';
 import { documentContentId } from './liveDocuments.ts';
@@ -171,7 +171,7 @@ const withoutSources = (name: string, value: unknown) =>
   ['sources', 'citations', 'file_ids'].includes(name) ? undefined : value;
 
 /** The ids in a chat, such as those of its files. What answers only quote is not among them: it stays where it is. */
-export const idsIn = (chat: Json) => new Set(JSON.stringify(chat, withoutSources).match(ID));
+export const idsIn = (chat: Json) => new Set(JSON.stringify(chat, withoutSources).match(FILE_ID));
 
 /** Whoever takes over a shared chat gets its files as their own: they outlast the link, and models may read them. */
 export function takeOverChat(platform: Platform, owner: string, shared: Omit<SharedChat, 'id'>) {

@@ -289,6 +289,7 @@ async function publish(
       nonce,
       created_at: Math.max(Date.now(), (newest?.created_at ?? 0) + 1),
     });
+    for (const file of files) resources.change(file, { is_left: true });
     for (const reader of new Set(known(form.mentioned_user_ids))) {
       tell(platform, reader, 'mention', person, { moment, text: moment.content.slice(0, 120) });
     }

@@ -1,5 +1,6 @@
 import type { Platform } from '../platform.ts';
 import { now } from './http.ts';
+import { FILE_ID } from './links.ts';
 import { breathe, workOn } from './parts.ts';
 import type { Store } from './store.ts';
 
@@ -7,8 +8,16 @@ const DAY = 86_400;
 /** A tab keeps what was being written over the holidays, too. */
 const LONGEST_DRAFT = 30 * DAY;
 
-/** What names a file wherever it stands, also in the address of a picture. */
-export const ID = /[\da-f]{8}-(?:[\da-f]{4}-){3}[\da-f]{12}/gi;
+/** Notes which files have been in use, so that no draft waits for them. What was sent is no use of its own. */
+export function noteLeftFiles({ resources, store }: Platform) {
+  store.onDelete = (collection, files) => {
+    if (collection === 'receipts') return;
+    for (const id of files) {
+      const file = resources.get(id);
+      if (file && !file.is_left) resources.change(id, { is_left: true });
+    }
+  };
+}
 
 /** What nobody needs any more goes once a day. */
 export async function cleanUp(platform: Platform) {
@@ -19,21 +28,25 @@ export async function cleanUp(platform: Platform) {
 }
 
 /**
- * Uploads that nothing names any more: the photos of deleted chats, the originals behind moments. A younger one may wait
- * in a draft, of which only its page knows.
+ * Uploads that nothing names: the photos of deleted chats, the originals behind moments. One that has never been in use
+ * may wait in a draft, of which only its page knows.
  */
 async function removeLeftFiles({ resources, store }: Platform) {
-  const old = resources.idsBelow('created_at', now() - LONGEST_DRAFT);
-  const left = new Set(old.filter((id) => id.match(ID)?.[0] === id));
+  const old = resources.idsBelow('created_at', now() - DAY);
+  const left = new Set(old.filter((id) => id.match(FILE_ID)?.[0] === id));
   const keepNamed = (text: string, own?: unknown) => {
-    for (const id of text.match(ID) ?? []) if (id !== own) left.delete(id.toLowerCase());
+    for (const id of text.match(FILE_ID) ?? []) if (id !== own) left.delete(id.toLowerCase());
+  };
+  const isOver = (id: string) => {
+    const file = resources.get(id);
+    return file?.is_left || Number(file?.created_at) < now() - LONGEST_DRAFT;
   };
   const everything = textsIn(store);
   // Also what has moved behind the place that is being read.
   store.onWrite = keepNamed;
   try {
     while (workOn(everything, ({ id, text }) => keepNamed(String(text), id))) await breathe();
-    const gone = left.values();
+    const gone = left.values().filter(isOver);
     while (store.together(() => workOn(gone, (id) => resources.drop(id)))) await breathe();
   } finally {
     store.onWrite = undefined;

@@ -20,6 +20,9 @@ export interface Links<T> {
   letsGoOf?: { [path in Path<T>]?: Target };
 }
 
+/** What names a file wherever it stands, also in the address of a picture. */
+export const FILE_ID = /[\da-f]{8}-(?:[\da-f]{4}-){3}[\da-f]{12}/gi;
+
 export interface Link {
   path: string;
   targets: string[];

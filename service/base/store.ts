@@ -1,6 +1,6 @@
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite';
 import { NewerData } from './folder.ts';
-import { isInList, type Link, type Links, linksOf, relinked } from './links.ts';
+import { FILE_ID, isInList, type Link, type Links, linksOf, relinked } from './links.ts';
 import { breathe, workOn } from './parts.ts';
 import { type Searchable, TextIndex } from './textIndex.ts';
 import { Turns } from './turns.ts';
@@ -55,6 +55,8 @@ export class Store {
   #remembers = false;
   /** Hears the text of every record that is written. */
   onWrite?: (text: string) => void;
+  /** Hears which files the deleted records of a collection may have named. */
+  onDelete?: (collection: string, files: Set<string>) => void;
 
   constructor(file = ':memory:') {
     this.database = new DatabaseSync(file);
@@ -508,6 +510,12 @@ export class Collection<T extends Identified> {
       if (!ids.length) return 0;
       for (const [id] of ids) this.#store.remember(this.#name, id);
       const heard = this.onChange ? this.#select({ condition, values }) : [];
+      const files = new Set(
+        this.#database
+          .prepare(`SELECT data FROM records WHERE ${condition}`)
+          .iterate(...values)
+          .flatMap(({ data }) => String(data).match(FILE_ID) ?? []),
+      );
       if (this.#search) {
         this.#texts.deleteAll(`SELECT rowid FROM records WHERE ${condition}`, values);
       }
@@ -517,6 +525,7 @@ export class Collection<T extends Identified> {
       }
       this.#store.write(`DELETE FROM records WHERE ${condition}`, ...values);
       for (const record of heard) this.onChange?.(record);
+      this.#store.onDelete?.(this.#name, files);
       if (isNamed) this.#store.relink(this.#name, new Map(ids));
       return ids.length;
     });
