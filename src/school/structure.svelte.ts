@@ -18,6 +18,8 @@ import {
 import { changesIn } from '#base/records.ts';
 import { textKey, textKeys } from '#base/textKey.ts';
 import { PageActions } from '#components/common/pageActions.svelte.ts';
+import { userPrimaryLabel } from '#school/people.ts';
+import type { RoleChange } from '#school/roleChange.ts';
 import type { SchoolWorkspace } from '#school/schoolWorkspace.svelte.ts';
 
 export type Level = 'school' | 'campus' | 'grade' | 'class';
@@ -77,6 +79,9 @@ export class SchoolStructure {
   class = $state({ name: '', grade: '', campusId: '', departmentId: '' });
   /** The one row that is being edited. */
   editing = $state({ level: '' as Level | '', id: '', ...emptyEdit });
+
+  /** Whose class it was, until the person has agreed that it goes to somebody else. */
+  handover = $state.raw<RoleChange>();
 
   /** The row as it was when somebody began to edit it. */
   #unedited = emptyEdit;
@@ -202,7 +207,20 @@ export class SchoolStructure {
       this.actions.error = NAME_NEEDED[level];
       return;
     }
-    if (await this.#change('save', (schoolId) => this.#save[level](schoolId, id))) this.cancel();
+    const run = async () => {
+      if (await this.#change('save', (schoolId) => this.#save[level](schoolId, id))) this.cancel();
+    };
+    const { teacherId } = this.#unedited;
+    if (!teacherId || teacherId === this.editing.teacherId) return run();
+    const former = this.teachers.find(({ user_id }) => user_id === teacherId);
+    this.handover = {
+      place: 'class',
+      userId: teacherId,
+      name: userPrimaryLabel(former?.user, teacherId),
+      from: 'homeroom_teacher',
+      to: 'staff',
+      run,
+    };
   }
 
   /** Only what was changed: a colleague may have put right the rest since the schools were read. */

@@ -33,3 +33,18 @@ test('what somebody may do in one class is not shown for the next one', async ()
   await workspace.selectClass('c2');
   expect(check.simulation.value).toBeUndefined();
 });
+
+test('a class goes to another teacher once somebody has agreed to what the former one loses', async () => {
+  vi.mocked(updateTarnisPermissionClass).mockClear();
+  const workspace = new SchoolWorkspace();
+  workspace.schoolId = 's';
+  const structure = new SchoolStructure(workspace);
+  structure.edit('class', { id: 'c', name: '1', homeroom_teacher_id: 'old' });
+  structure.editing.teacherId = 'new';
+  await structure.save();
+  expect(updateTarnisPermissionClass).not.toHaveBeenCalled();
+  await structure.handover?.run();
+  expect(updateTarnisPermissionClass).toHaveBeenCalledWith('s', 'c', {
+    homeroom_teacher_id: 'new',
+  });
+});
