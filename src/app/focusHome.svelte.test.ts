@@ -69,6 +69,21 @@ test.each([
   await expect.poll(() => document.activeElement?.id).toBe(home);
 });
 
+test.each([
+  ['is not for another button that came instead', 'Delete', 0],
+  ['goes on with the same, as through versions', 'Next version', 1],
+])('the second click of a double-click %s', async (_, name, count) => {
+  let presses = 0;
+  const other = button('other', name);
+  other.onclick = () => presses++;
+  find('next').onclick = () => find('next').replaceWith(other);
+  const { x, y } = find('next').getBoundingClientRect();
+  Object.assign(other.style, { position: 'fixed', left: `${x}px`, top: `${y}px` });
+  await userEvent.dblClick(find('next'), { position: { x: 8, y: 8 } });
+  expect(other.isConnected).toBe(true);
+  expect(presses).toBe(count);
+});
+
 test('Enter held down presses once', async () => {
   let presses = 0;
   find('open').onclick = () => presses++;

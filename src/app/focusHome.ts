@@ -199,7 +199,19 @@ export function keepFocusAtHome(): () => void {
     const isWriting = target instanceof HTMLElement && target.matches(WRITTEN_IN);
     if (key === 'Enter' && repeat && !isWriting) event.preventDefault();
   };
+  let clicked: { element: Element; name: string } | undefined;
+  /** Where the first click of a double-click has taken its button away, the second is not for what stands there now. */
+  const clickOnce = (event: MouseEvent) => {
+    const target = event.target as Element;
+    const element = target.closest(STOPS) ?? target;
+    const name = nameOf(element);
+    if (event.detail > 1 && clicked && !clicked.element.isConnected && clicked.name !== name) {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    } else clicked = { element, name };
+  };
   const stops = [
+    on(document, 'click', clickOnce, { capture: true }),
     on(document, 'keydown', pressOnce, { capture: true }),
     on(document, 'focusin', remember),
     on(document, 'focusout', letGo),
