@@ -111,6 +111,17 @@ test('two windows write one draft, which is published once; nobody writes before
 
   await fieldOf(second).fill('写了很久的一段，写完了');
   await expect(fieldOf(page)).toHaveValue('写了很久的一段，写完了');
+
+  // Neither shows fewer readers than the draft has.
+  for (const window of [page, second])
+    await window.getByRole('button', { name: /谁可以看/ }).click();
+  await page.getByRole('radio', { name: /^选中的人/ }).click();
+  await page.getByRole('button', { name: '陈雨桐' }).click();
+  await second.getByRole('button', { name: '刘海峰' }).click();
+  await expect(page.getByRole('button', { name: '完成（2）' })).toBeVisible();
+  for (const window of [page, second])
+    await window.getByRole('button', { name: '完成（2）' }).click();
+
   await second.getByRole('button', { name: '发布', exact: true }).click();
   await expect(second).toHaveURL(/\/community$/);
   await expect(fieldOf(page)).toHaveValue('');
