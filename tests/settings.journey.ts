@@ -61,6 +61,21 @@ test('Escape closes what is open before it leaves the settings, and never leads 
   await expect(page).toHaveURL('/');
 });
 
+test('whoever presses "Delete all chats" twice has not said yes', async ({ page }) => {
+  await page.request.post('/tarnis/control/sign-in', { data: { person: 'admin' } });
+  await page.goto('/settings/data_controls');
+  const row = page.getByRole('button', { name: '删除全部对话' });
+  await row.press('Enter');
+  await page.keyboard.press('Enter');
+  await row.click();
+  const yes = page.getByRole('button', { name: '确认' });
+  const { x, y } = (await yes.boundingBox())!;
+  await page.getByRole('button', { name: '取消' }).click();
+  await page.mouse.dblclick(x + 5, y + 5);
+  await expect(yes).toBeVisible();
+  await expect(page).toHaveURL(/data_controls/);
+});
+
 test('an account that joins another goes on as that one, with the settings that were made there', async ({
   page,
   playwright,

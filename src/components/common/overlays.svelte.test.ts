@@ -91,6 +91,27 @@ test('the button of a toast works above a dialog', async () => {
   await expect.element(screen.getByRole('dialog')).toBeVisible();
 });
 
+test('the second click of a double-click neither chooses nor confirms what came up below it', async () => {
+  const onConfirm = vi.fn();
+  const screen = await render(OverlayStack, { onConfirm });
+  const click = (text: string, detail: number) =>
+    screen
+      .getByText(text, { exact: true })
+      .element()
+      .dispatchEvent(new MouseEvent('click', { detail, bubbles: true }));
+
+  click('Open sheet', 1);
+  await focus('Delete');
+  click('Delete', 2);
+  await focus('Delete');
+  click('Delete', 1);
+  await focus('Cancel');
+  click('Confirm', 2);
+  expect(onConfirm).not.toHaveBeenCalled();
+  click('Confirm', 1);
+  expect(onConfirm).toHaveBeenCalledOnce();
+});
+
 test('a failed confirmation stays open and can be repeated', async () => {
   const onConfirm = vi.fn().mockRejectedValueOnce(new Error('Offline'));
   const message = 'Delete **all**? <img src="x" onerror="window.hacked = true">';
