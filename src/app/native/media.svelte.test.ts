@@ -84,13 +84,14 @@ test('a file reaches the phone whole, and its viewer when nobody wants to share 
   ]);
 });
 
-test('Android keeps pictures in the album that it calls by an id', async () => {
+test('Android keeps pictures in the album that it calls by an id, each under a name of its own', async () => {
   const albums = [{ identifier: 'a7', name: ' TARNIS ' }];
   const shell = scriptShell({ Media: { getAlbums: { albums }, savePhoto: {} } });
   expect(await saveNativePhoto('file:///p.png', 'photo.final.png')).toBe(true);
+  const fileName = expect.stringMatching(/^photo\.final-\d+$/);
   expect(shell.calls.at(-1)).toEqual([
     'Media.savePhoto',
-    { path: 'file:///p.png', albumIdentifier: 'a7', fileName: 'photo.final' },
+    { path: 'file:///p.png', albumIdentifier: 'a7', fileName },
   ]);
   expect(await showNativePhotoViewer('blob:https://tarnis.example/1')).toBe(false);
 });

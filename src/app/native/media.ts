@@ -140,7 +140,9 @@ export async function saveNativePhoto(path: string, fileName: string): Promise<b
   if (!isNativeShell() || !path) return false;
   const albumIdentifier = getNativePlatform() === 'android' ? await findAlbum() : undefined;
   const { Media } = await import('@capacitor-community/media');
-  await Media.savePhoto({ path, albumIdentifier, fileName: fileName.replace(/\.[^.]*$/, '') });
+  // Android would put it in the place of an earlier picture of the same name.
+  const name = `${fileName.replace(/\.[^.]*$/, '')}-${Date.now()}`;
+  await Media.savePhoto({ path, albumIdentifier, fileName: name });
   await nativeHaptic('success');
   return true;
 }
