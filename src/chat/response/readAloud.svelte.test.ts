@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { synthesizeSpeech } from '#api/speech.ts';
 import { AUDIO_ELEMENT_ID } from '#app/anchors.ts';
+import { nativeSpeakText } from '#app/native/bridge.ts';
 import { settings } from '#app/stores.ts';
 import {
   isSpeakingResponse,
@@ -12,6 +13,7 @@ import type { ChatMessage } from '#chat/types.ts';
 import { toast } from '#components/common/toast.ts';
 
 vi.mock('#api/speech.ts', { spy: true });
+vi.mock('#app/native/bridge.ts', { spy: true });
 vi.mock('#components/common/toast.ts', { spy: true });
 
 const answer = (id: string, content: string) => ({ id, content }) as ChatMessage;
@@ -98,6 +100,18 @@ test('the device speaks when the service cannot, and nobody speaks of nothing', 
 
   await speakResponse(answer('a', '<details type="reasoning">Hm</details>'));
   expect(toast.info).toHaveBeenCalledWith('No content to speak');
+});
+
+test('a phone speaks one sentence after another, and nothing goes on once it was stopped', async () => {
+  vi.mocked(synthesizeSpeech).mockRejectedValue('Not found');
+  vi.mocked(nativeSpeakText)
+    .mockResolvedValueOnce(true)
+    .mockReturnValueOnce(new Promise(() => {}));
+  const reading = speakResponse(answer('a', `${sentence('One')} ${sentence('Two')}`));
+  const spoken = () => vi.mocked(nativeSpeakText).mock.calls.map(([text]) => text);
+  await vi.waitFor(() => expect(spoken()).toEqual([sentence('One'), sentence('Two')]));
+  stopSpeakingResponse();
+  await reading;
 });
 
 test.each([

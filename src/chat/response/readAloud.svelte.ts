@@ -103,14 +103,12 @@ async function play(audio: Blob, signal: AbortSignal) {
 const CHINESE_SENTENCE = /(?<=[。！？；][”’」』）]*)(?=[^。！？；”’」』）])/;
 
 async function speakByDevice({ pieces, voice, rate, signal }: Speech) {
-  const lang = get(i18n).language;
-  signal.onabort = () => void stopNativeTextToSpeech().catch(() => false);
-  const spoken = nativeSpeakText(pieces.join('\n'), { lang, rate });
-  if ((await spoken.catch(() => false)) || signal.aborted) return;
+  // No device takes any length at once: Android refuses long texts, browsers begin late or fall silent in them.
+  const sentences = pieces.flatMap((piece) => piece.split(CHINESE_SENTENCE));
+  if ((await speakByPhone(sentences, rate, signal)) || signal.aborted) return;
 
   const voices = await loadSpeechVoices({ signal });
-  // Browsers begin late with a long text, and some fall silent in it; a piece may hold many Chinese sentences.
-  for (const sentence of pieces.flatMap((piece) => piece.split(CHINESE_SENTENCE))) {
+  for (const sentence of sentences) {
     if (signal.aborted) return;
     const utterance = new SpeechSynthesisUtterance(sentence);
     utterance.rate = rate;
@@ -123,4 +121,21 @@ async function speakByDevice({ pieces, voice, rate, signal }: Speech) {
       speechSynthesis.speak(utterance);
     });
   }
+}
+
+/** False where the phone doesn't speak, or no longer does. */
+async function speakByPhone(sentences: string[], rate: number, signal: AbortSignal) {
+  const lang = get(i18n).language;
+  // Android never answers for a sentence that was stopped.
+  const stopped = new Promise<false>((resolve) => {
+    signal.onabort = () => {
+      void stopNativeTextToSpeech().catch(() => false);
+      resolve(false);
+    };
+  });
+  for (const sentence of sentences) {
+    const spoken = nativeSpeakText(sentence, { lang, rate }).catch(() => false);
+    if (!(await Promise.race([spoken, stopped]))) return false;
+  }
+  return true;
 }
