@@ -152,9 +152,12 @@ interface DateRequest {
   locale?: string;
 }
 
+/** In whole seconds: phones read thousandths as seconds, and iPhones end the app over more than 59 of them. */
 function isoDate(value: DateRequest['value']): string | undefined {
-  const date = value ? new Date(value) : null;
-  return date && !Number.isNaN(date.getTime()) ? date.toISOString() : undefined;
+  const date = new Date(value || Number.NaN);
+  if (Number.isNaN(date.getTime())) return undefined;
+  date.setMilliseconds(0);
+  return date.toISOString();
 }
 
 /** The date as the phone writes it; null when none was picked. */
@@ -163,7 +166,7 @@ export async function pickNativeDate(request: DateRequest): Promise<string | nul
   const { DatePicker } = await import('@capacitor-community/date-picker');
   const { value } = await DatePicker.present({
     mode: request.mode ?? 'date',
-    date: isoDate(request.value) ?? new Date().toISOString(),
+    date: isoDate(request.value) ?? isoDate(Date.now()),
     min: isoDate(request.min),
     max: isoDate(request.max),
     locale: request.locale,

@@ -18,6 +18,7 @@ import type { ScreenOrientationPlugin } from '@capacitor/screen-orientation';
 import type { SharePlugin } from '@capacitor/share';
 import type { StatusBarPlugin } from '@capacitor/status-bar';
 import type { ToastPlugin } from '@capacitor/toast';
+import type { DatePickerPlugin } from '@capacitor-community/date-picker';
 import type { KeepAwakePlugin } from '@capacitor-community/keep-awake';
 import type { MediaPlugin } from '@capacitor-community/media';
 import type { CapacitorSQLitePlugin } from '@capacitor-community/sqlite';
@@ -30,6 +31,7 @@ interface Services {
   Camera: CameraPlugin;
   CapacitorSQLite: CapacitorSQLitePlugin;
   Clipboard: ClipboardPlugin;
+  DatePicker: DatePickerPlugin;
   Device: DevicePlugin;
   Dialog: DialogPlugin;
   FileTransfer: FileTransferPlugin;
@@ -108,8 +110,8 @@ export function scriptShell(script: ShellScript, platform: 'ios' | 'android' | '
     (scripted.script as Record<string, Record<string, unknown> | undefined>)[service] ?? {};
 
   const names =
-    'ActionSheet App AppLauncher Camera CapacitorSQLite Clipboard Device Dialog FileTransfer ' +
-    'FileViewer Filesystem Haptics InAppBrowser KeepAwake Keyboard LocalNotifications Media ' +
+    'ActionSheet App AppLauncher Camera CapacitorSQLite Clipboard DatePicker Device Dialog ' +
+    'FileTransfer FileViewer Filesystem Haptics InAppBrowser KeepAwake Keyboard LocalNotifications Media ' +
     'Network Preferences ScreenOrientation Share StatusBar Toast VideoRecorder';
   Object.assign(shell, {
     scripted,
