@@ -35,9 +35,9 @@ test('a file gets a name of its own, which keeps its ending however long it is',
   expect([' ', '..'].map((name) => safeFileName(name, 7))).toEqual(
     Array(2).fill('tarnis-export-7'),
   );
-  const name = safeFileName(`${'作业'.repeat(100)}.docx`);
-  expect(name).toHaveLength(160);
-  expect(name).toMatch(/[作业]\.docx$/);
+  expect(safeFileName(`${'ab'.repeat(100)}.docx`)).toBe(`${'ab'.repeat(77)}a.docx`);
+  // Phones count bytes.
+  expect(safeFileName(`${'作业'.repeat(50)}.docx`)).toBe(`${'作业'.repeat(39)}.docx`);
 });
 
 test('a file that no app can show is offered to others, unless the caller has a better idea', async () => {

@@ -5,6 +5,8 @@ import { readFileDataUrl } from '#base/files.ts';
 import { safeDecodeURIComponent } from '#base/text.ts';
 
 const LONGEST_NAME = 160;
+/** Phones take 255, some of which go to what is added to a name. A Chinese character has three. */
+const MOST_BYTES = 240;
 
 /** A name that every file system takes. A name that is too long is cut before its ending. */
 export function safeFileName(name: string | null | undefined, now = Date.now()): string {
@@ -15,9 +17,12 @@ export function safeFileName(name: string | null | undefined, now = Date.now()):
     .trim();
   // Dots alone would name a folder.
   if (!/[^.]/.test(clean)) return `tarnis-export-${now}`;
-  if (clean.length <= LONGEST_NAME) return clean;
+  const encoder = new TextEncoder();
+  if (clean.length <= LONGEST_NAME && encoder.encode(clean).length <= MOST_BYTES) return clean;
   const ending = /\.[^. ]{1,12}$/.exec(clean)?.[0] ?? '';
-  return clean.slice(0, LONGEST_NAME - ending.length) + ending;
+  const start = clean.slice(0, LONGEST_NAME - ending.length);
+  const room = new Uint8Array(MOST_BYTES - encoder.encode(ending).length);
+  return start.slice(0, encoder.encodeInto(start, room).read) + ending;
 }
 
 const asBlob = (data: BlobPart) =>
