@@ -143,8 +143,9 @@ test('long answers of a whole class hold nobody up', () => {
   const given = Array.from({ length: 30 }, (_, at) =>
     `${at}${answer.toLowerCase()}(((`.slice(0, 20_000),
   );
-  const start = performance.now();
+  // Of this thread alone: others may keep the machine busy.
+  const before = process.threadCpuUsage();
   for (const text of given) markAnswer({ question: '', answer, given: text });
   markAnswer({ question: '', answer: '±'.repeat(200), given: '1' });
-  expect(performance.now() - start).toBeLessThan(1500);
+  expect(process.threadCpuUsage(before).user / 1000).toBeLessThan(1500);
 });
