@@ -51,8 +51,11 @@ export class Attachments {
         textKey('You can only chat with a maximum of {{maxCount}} file(s) at a time.'),
         { maxCount },
       ]);
+    this.#composer.batches += 1;
     this.#queue = this.#queue.then(async () => {
       for (const file of files) await this.prepareInputFile(file);
+      this.#composer.batches -= 1;
+      this.#session.retire();
     });
     await this.#queue;
   };

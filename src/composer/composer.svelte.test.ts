@@ -240,6 +240,19 @@ test('a photo can be sent before it is uploaded; its message learns the address 
   await expect.poll(file).toMatchObject({ id: 'r1', url: 'r1', status: 'uploaded' });
 });
 
+test('a question waits for its photos; those that wait when the page is left come as they are', async () => {
+  const { screen, field } = await open();
+  await field.fill('Solve these');
+  paste(field, '', await makePhoto('1.jpg'), await makePhoto('2.jpg'));
+  expect(session.submitPrompt(written())).toBe(false);
+  expect(told()).toEqual([expect.stringMatching(/still uploading/)]);
+
+  await expect.element(screen.getByRole('application')).toBeVisible();
+  await screen.unmount();
+  await expect.poll(names).toEqual(['1.jpg', '2.jpg']);
+  expect(session.submitPrompt(written())).toBe(true);
+});
+
 test('nothing of a temporary chat is uploaded', async () => {
   temporaryChatEnabled.set(true);
   const { field } = await open();

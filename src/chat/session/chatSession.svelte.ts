@@ -61,11 +61,12 @@ export class ChatSession extends LiveChat {
 
   /** Sends the text, with the composer's files, as the next question. False: refused, and nothing has changed. */
   submitPrompt(text: string): boolean {
-    const { files } = this.composer;
+    const { files, batches } = this.composer;
     const available = get(models);
     const refusal = refusalOf({
       text,
       files,
+      awaitsFiles: batches > 0,
       chatFiles: filesOf(this.branch, this.chatFiles),
       models: this.effectiveModels.map((id) =>
         available.some((model) => model.id === id) ? id : '',

@@ -24,6 +24,9 @@ export class ComposerState {
   selectedFilterIds = $state.raw<string[]>([]);
   #pickedModel = $state.raw<CatalogModel | null>(null);
 
+  /** Picked files that are still being made ready, such as photos in their editor. They belong to this message. */
+  batches = 0;
+
   #session: LiveChat;
   #cancelDraft: Cancel | undefined;
   /** The draft is of this message. Another one may lie there, which waits for the next new chat. */
@@ -53,7 +56,7 @@ export class ComposerState {
   }
 
   get isUploading(): boolean {
-    return this.files.some(({ status }) => status === 'uploading');
+    return this.batches > 0 || this.files.some(({ status }) => status === 'uploading');
   }
 
   /** Changes the entry with this `itemId`, also when its message has been sent meanwhile. */

@@ -4,6 +4,8 @@ import type { TextValues } from '#locales/translator.ts';
 interface Question {
   text: string;
   files: ComposerFile[];
+  /** More of them are being made ready. */
+  awaitsFiles: boolean;
   /** Files that go along with every question. */
   chatFiles: ComposerFile[];
   models: string[];
@@ -15,11 +17,11 @@ interface Question {
 
 /** Why a question can't be sent now, as a text's key with its values; null when it can. */
 export function refusalOf(question: Question): [key: string, values?: TextValues] | null {
-  const { text, files, chatFiles, models, running, previous, maxFiles } = question;
+  const { text, files, awaitsFiles, chatFiles, models, running, previous, maxFiles } = question;
   if (!text && !files.length) return ['Please enter a prompt'];
   if (running) return ['Please stop the current response first.'];
   if (!models.length || models.includes('')) return ['Model not selected'];
-  if (files.some(({ type, status }) => type !== 'image' && status === 'uploading'))
+  if (awaitsFiles || files.some(({ type, status }) => type !== 'image' && status === 'uploading'))
     return ['Oops! There are files still uploading. Please wait for the upload to complete.'];
   // A question without files can always be asked, however many there were before the limit came down.
   if (maxFiles && files.length && files.length + chatFiles.length > maxFiles)
