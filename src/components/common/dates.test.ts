@@ -23,6 +23,17 @@ test.each([
 });
 
 test.each([
+  ['2026-12-24T23:30', '2026-12-24T01:00', '今天'],
+  ['2026-12-24T23:00', '2026-12-23T10:00', '昨天'],
+  ['2026-12-24T01:00', '2026-12-22T23:00', '前天'],
+  ['2026-12-31T12:00', '2026-12-05T12:00', '1 个月前'],
+  ['2026-12-24T12:00', '2026-02-07T12:00', '1 年前'],
+])('on %s a word for %s is true by the calendar: %s', (now, date, text) => {
+  vi.setSystemTime(new Date(now));
+  expect(dates.formatRelativeTime(date, 'zh-CN')).toBe(text);
+});
+
+test.each([
   [now, 'Today'],
   [new Date(2025, 11, 31, 23, 59), 'Yesterday'],
   [new Date(2026, 0, 2), 'Tomorrow'],

@@ -25,7 +25,11 @@ function validDate(value: DateValue): Date | null {
 const startOfDay = (date: Date, days = 0) =>
   new Date(date.getFullYear(), date.getMonth(), date.getDate() + days);
 
-const isSameDay = (a: Date, b: Date) => startOfDay(a).getTime() === startOfDay(b).getTime();
+/** Rounded, since the day on which the clocks change has 23 or 25 hours. */
+const daysBetween = (from: Date, to: Date) =>
+  Math.round((startOfDay(to).getTime() - startOfDay(from).getTime()) / DAY);
+
+const isSameDay = (a: Date, b: Date) => daysBetween(a, b) === 0;
 
 const writers = new Map<string, Intl.DateTimeFormat>();
 
@@ -102,8 +106,7 @@ export function getDateTimeTemplate(value: DateValue, now = new Date()): string 
 export function formatDayLabel(value: DateValue, locale?: string, now = new Date()): string {
   const date = validDate(value);
   if (!date) return '';
-  // Rounded, since the day on which the clocks change has 23 or 25 hours.
-  const days = Math.round((startOfDay(date).getTime() - startOfDay(now).getTime()) / DAY);
+  const days = daysBetween(now, date);
   if (Math.abs(days) > 6) return formatShortDate(date, locale);
   if (days >= -1 && days <= 1) return textKeys(['Yesterday', 'Today', 'Tomorrow'])[days + 1];
   const weekday = WEEKDAYS[date.getDay()];
@@ -124,10 +127,17 @@ const UNITS: [unit: Intl.RelativeTimeFormatUnit, until: number, length: number][
 export function formatRelativeTime(value: DateValue, locale?: string): string {
   const date = validDate(value);
   if (!date) return '';
-  const distance = date.getTime() - Date.now();
+  const now = new Date();
+  const distance = date.getTime() - now.getTime();
   const [unit, , length] = UNITS.find(([, until]) => Math.abs(distance) < until)!;
-  const words = new Intl.RelativeTimeFormat(locale, { numeric: 'auto' });
-  return airy(words.format(Math.round(distance / length), unit));
+  const count = unit === 'day' ? daysBetween(now, date) : Math.round(distance / length);
+
+  // "Last year" names a year of the calendar: what is eleven months old may be of this one.
+  const years = date.getFullYear() - now.getFullYear();
+  const months = 12 * years + date.getMonth() - now.getMonth();
+  const isNamed = (unit !== 'year' || count === years) && (unit !== 'month' || count === months);
+  const words = new Intl.RelativeTimeFormat(locale, { numeric: isNamed ? 'auto' : 'always' });
+  return airy(words.format(count, unit));
 }
 
 /** For file names: 20261009-0930. */
