@@ -160,7 +160,7 @@ test('who gives themselves a new password in the list of people stays signed in 
 
 test('an API key opens what is left open to it, however that is written, and nothing beside it', async () => {
   const { api_key } = await admin.read<{ api_key: string }>('POST', '/identity/personal-token');
-  const open = { API_KEYS_ALLOWED_ENDPOINTS: '/tarnis/platform/v2/conversations/ , ' };
+  const open = { API_KEYS_ALLOWED_ENDPOINTS: '/other，/tarnis/platform/v2/conversations/ , ' };
   await withPolicy({ ...open, ENABLE_API_KEYS_ENDPOINT_RESTRICTIONS: true }, async () => {
     const statuses = ['/conversations/', '/people/all'].map(async (path) => {
       const answer = await service.as(api_key).send('GET', path);

@@ -144,7 +144,7 @@ function personOfKey(c: Context, platform: Platform, token: string) {
   const policy = platform.settings.read('policy');
   if (!policy.ENABLE_API_KEYS) return null;
   if (policy.ENABLE_API_KEYS_ENDPOINT_RESTRICTIONS) {
-    const open = policy.API_KEYS_ALLOWED_ENDPOINTS.split(',').map((path) =>
+    const open = policy.API_KEYS_ALLOWED_ENDPOINTS.split(/[,，]/).map((path) =>
       path.trim().replace(/\/+$/, ''),
     );
     if (!open.some((path) => path && `${c.req.path}/`.startsWith(`${path}/`))) return null;

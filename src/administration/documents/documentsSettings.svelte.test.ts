@@ -42,7 +42,7 @@ test('an engine without its model is refused, and the rest is stored', async () 
   await screen.getByLabelText('Embedding Model Engine').selectOptions('cloud');
   await expect.element(screen.getByLabelText('Embedding Model', { exact: true })).toHaveValue('');
   await screen.getByLabelText('API Base URL').fill('https://other.example/v1');
-  await screen.getByLabelText('Allowed File Extensions').fill(' pdf ,, docx');
+  await screen.getByLabelText('Allowed File Extensions').fill(' pdf ,, docx，txt、md');
   await screen.getByRole('button', { name: 'Save' }).click();
 
   await expect.poll(() => saveHandler.mock.calls.length).toBe(1);
@@ -51,7 +51,7 @@ test('an engine without its model is refused, and the rest is stored', async () 
   expect(sent()).toEqual({
     ...retrieval,
     embed_cloud_config: { ...cloud, url: 'https://other.example/v1' },
-    ALLOWED_FILE_EXTENSIONS: ['pdf', 'docx'],
+    ALLOWED_FILE_EXTENSIONS: ['pdf', 'docx', 'txt', 'md'],
   });
 });
 

@@ -10,13 +10,12 @@ import {
 import { readSessionToken } from '#api/sessionToken.ts';
 import { changesIn, isSame } from '#base/records.ts';
 
-/** "pdf, docx" as the list that it is. */
+/** "pdf, docx" as the list that it is, whichever comma somebody types: none belongs to an extension. */
 const listOf = (extensions: string[] | string = []) =>
   [extensions]
     .flat()
     .join(',')
-    .split(',')
-    .map((part) => part.trim())
+    .split(/[\s,，、;；]+/)
     .filter(Boolean);
 
 /** The record as it goes back. */

@@ -49,7 +49,13 @@ test('what is moved and changed is stored with everything else that it holds', a
   screen.getByRole('button', { name: 'Move banner 1' }).element().focus();
   await userEvent.keyboard('{ArrowDown}');
   await screen.getByRole('textbox', { name: 'Content' }).nth(1).fill('Snow today');
-  await screen.getByRole('textbox', { name: 'Prompt', exact: true }).fill('Say good-bye');
+  const prompts = screen.getByRole('textbox', { name: 'Prompt', exact: true });
+  await prompts.fill('Say good-bye');
+  await screen.getByRole('button', { name: 'Add', exact: true }).click();
+  // Enter after a title saves nothing: the prompt is still to come.
+  await screen.getByRole('textbox', { name: 'Title', exact: true }).last().fill('Story');
+  await userEvent.keyboard('{Enter}');
+  await prompts.last().fill('Tell me a story');
   // Nobody sees what isn't saved yet.
   expect(get(config)?.default_prompt_suggestions).toEqual([suggestion]);
 
@@ -62,6 +68,7 @@ test('what is moved and changed is stored with everything else that it holds', a
   expect(vi.mocked(updateTaskConfig).mock.lastCall![1]).toMatchObject({ OF_LATER: 7 });
   expect(vi.mocked(setDefaultPromptSuggestions).mock.lastCall![1]).toEqual([
     { ...suggestion, content: 'Say good-bye' },
+    { title: ['Story', ''], content: 'Tell me a story' },
   ]);
 });
 
