@@ -12,6 +12,9 @@ export interface Afterthoughts {
   followUps: string[];
 }
 
+/** What was said last says how to go on. */
+const LATEST = 9;
+
 /** What an answer brings along: a title and tags for the chat, and questions to go on with. */
 export async function afterthoughtsOf(
   platform: Platform,
@@ -34,7 +37,10 @@ export async function afterthoughtsOf(
 Read this conversation. Answer with nothing but one JSON object in the conversation's language:
 {"title": "at most 8 words", "tags": ["one or two school subjects"], "follow_ups": ["three short questions the person may ask next"]}
 
-${question.messages.map(({ role, content }) => `${role}: ${content.slice(0, 2000)}`).join('\n')}
+${question.messages
+  .slice(-LATEST)
+  .map(({ role, content }) => `${role}: ${content.slice(0, 2000)}`)
+  .join('\n')}
 assistant: ${answer.slice(0, 4000)}`,
   );
   const textsIn = (list: unknown) => (Array.isArray(list) ? list.map(textOf).filter(Boolean) : []);

@@ -248,8 +248,8 @@ export async function* askProvider(
   }
   if (messages.length < question.messages.length) {
     const description = question.say(
-      '对话很长，模型只读了最近的部分',
-      'This chat is long, so the model read only its latest part',
+      '模型读不下整段对话，只读了最近的部分',
+      'The model could not read the whole chat, only its latest part',
     );
     yield { type: 'status', data: { action: 'partly_read', description, done: true } };
   }
