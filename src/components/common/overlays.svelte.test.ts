@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-svelte';
+import { dropSecondPresses } from '#app/secondPress.ts';
 import ConfirmDialog from '#components/common/ConfirmDialog.svelte';
 import OverlayStack from '#components/common/fixtures/OverlayStack.svelte';
 import { toast } from '#components/common/toast.ts';
@@ -52,6 +53,27 @@ test('a dialog reopened while it closes stays whole', async () => {
   await userEvent.keyboard('{Escape}');
   await focus('Open first');
   expect(onClose).toHaveBeenCalledTimes(2);
+});
+
+test('pressed twice, a button opens its dialog, and what closes a sheet presses nothing below', async () => {
+  const release = dropSecondPresses();
+  const screen = await render(OverlayStack);
+  await screen.getByText('Open first').dblClick();
+  await screen.getByText('Open second').dblClick();
+  const second = screen.getByRole('dialog', { name: 'Second dialog' });
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  await expect.element(second).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await focus('Open second');
+  await userEvent.keyboard('{Escape}');
+  await focus('Open first');
+
+  const opener = screen.getByText('Open sheet');
+  const { x, y } = opener.element().getBoundingClientRect();
+  await opener.click();
+  await screen.getByLabelText('Close menu').dblClick({ position: { x: x + 5, y: y + 5 } });
+  await expect.element(screen.getByText('Delete')).not.toBeInTheDocument();
+  release();
 });
 
 test('a menu inside a dialog answers Escape first', async () => {
