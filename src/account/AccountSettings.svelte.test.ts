@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-svelte';
 import AccountSecurity from '#account/AccountSecurity.svelte';
 import AccountSettings from '#account/AccountSettings.svelte';
+import LoginDevices from '#account/LoginDevices.svelte';
 import { generateInitialsImage } from '#account/initialsImage.ts';
 import {
   getPhoneBinding,
@@ -9,7 +10,7 @@ import {
   updateUserPassword,
   updateUserProfile,
 } from '#api/identity.ts';
-import { getMobileMeDevices } from '#api/people.ts';
+import { deleteMobileMeDevice, getMobileMeDevices } from '#api/people.ts';
 import { getSessionUser, type AppConfig, type SessionUser } from '#api/session.ts';
 import { config, user } from '#app/stores.ts';
 import { switchLocale } from '#locales/i18n.ts';
@@ -96,6 +97,18 @@ test('what another device has changed meanwhile stays, and is shown', async () =
     gender: null,
     date_of_birth: '2012-03-05',
   });
+});
+
+test('a slow double-click signs one device out, not the next one, too', async () => {
+  const devices = ['Phone', 'Tablet'].map((name) => ({ id: name, name, current: false }));
+  vi.mocked(getMobileMeDevices).mockResolvedValueOnce(devices).mockResolvedValue(devices.slice(1));
+  vi.mocked(deleteMobileMeDevice).mockResolvedValue({ revoked: true });
+  const screen = await render(LoginDevices);
+  await screen.getByRole('button', { name: 'Remove' }).first().click();
+  await expect.element(screen.getByText('Phone')).not.toBeInTheDocument();
+  const second = new MouseEvent('click', { detail: 2, bubbles: true });
+  screen.getByRole('button', { name: 'Remove' }).element().dispatchEvent(second);
+  expect(deleteMobileMeDevice).toHaveBeenCalledOnce();
 });
 
 test('who has no password yet, or forgot it, shows by a code that it is them', async () => {
