@@ -20,7 +20,6 @@ async function open({ search = '', stored = '', languages = ['de-DE'] }) {
 
 beforeEach(() => vi.resetModules());
 afterEach(() => {
-  vi.useRealTimers();
   vi.unstubAllGlobals();
 });
 
@@ -77,18 +76,14 @@ test.each([
   ['zh-CN', 'the address names one', { search: '?lang=zh-CN' }, 'en-US'],
 ])('the first visit ends in %s when %s', async (expected, _, visitor, default_locale) => {
   const { pickInitialLocale, language } = await open(visitor);
-  vi.useFakeTimers();
-  pickInitialLocale({ default_locale });
-  await vi.runAllTimersAsync();
+  await pickInitialLocale({ default_locale });
   expect(language()).toBe(expected);
 });
 
-test('the pick leaves a language alone that the person chose meanwhile', async () => {
+test('the pick leaves a language alone that the person has chosen before', async () => {
   const { pickInitialLocale, switchLocale, language } = await open({});
-  vi.useFakeTimers();
-  pickInitialLocale({ default_locale: 'en-US' });
   await switchLocale('zh-CN');
-  await vi.runAllTimersAsync();
+  await pickInitialLocale({ default_locale: 'en-US' });
   expect(language()).toBe('zh-CN');
 });
 

@@ -4,7 +4,6 @@ import visitorsEnglish from 'virtual:catalog/visitors/en-US';
 import visitorsChinese from 'virtual:catalog/visitors/zh-CN';
 import { STORAGE_KEYS, migrateLegacyStorageKeys } from '#app/storageKeys.ts';
 import { localStore } from '#base/browserStorage.ts';
-import { runWhenIdle } from '#base/idle.ts';
 import {
   isSupportedLocale,
   normalizeLocale,
@@ -131,16 +130,15 @@ export async function listLocales() {
   return LANGUAGES;
 }
 
-/** On a first visit the service's own language counts, else the best match of all that the browser prefers. */
-export function pickInitialLocale(config?: { default_locale?: string | null } | null) {
+/**
+ * On a first visit the service's own language counts, else the best match of all that the browser prefers.
+ * Nobody is to see the page change its language: this doesn't wait for an idle moment.
+ */
+export async function pickInitialLocale(config?: { default_locale?: string | null } | null) {
   if (chosen) return;
-  runWhenIdle(() => {
-    if (chosen) return;
-    const preferred = navigator.languages.length ? navigator.languages : [navigator.language];
-    void switchLocale(
-      config?.default_locale || pickSupportedLanguage(LANGUAGES, preferred, 'en-US'),
-    ).catch(() => {});
-  }, 1500);
+  const preferred = navigator.languages.length ? navigator.languages : [navigator.language];
+  const picked = config?.default_locale || pickSupportedLanguage(LANGUAGES, preferred, 'en-US');
+  await switchLocale(picked).catch(() => {});
 }
 
 if (inBrowser) void startLocalisation();

@@ -5,6 +5,7 @@ import { fakeStorage } from '#api/fakeService.ts';
 import { bootChain } from '#app/layouts/bootChain.ts';
 import { config, user } from '#app/stores.ts';
 import { toast } from '#components/common/toast.ts';
+import { pickInitialLocale } from '#locales/i18n.ts';
 
 vi.mock('$app/navigation', () => ({ goto: vi.fn() }));
 vi.mock('$app/state', () => ({ navigating: {} }));
@@ -14,6 +15,8 @@ vi.mock('$app/paths', () => ({
   }),
 }));
 vi.mock('#components/common/toast.ts', () => ({ toast: { error: vi.fn() } }));
+vi.mock('#locales/i18n.ts', { spy: true });
+vi.mocked(pickInitialLocale).mockResolvedValue();
 
 const TOKEN = 'tarnis.session.v1';
 const HOUR = 3_600_000;
@@ -111,6 +114,12 @@ test('a token that arrives shortly after the page counts; the configuration is t
   const visitor = ['user without token', 'config without token'];
   expect(asked).toEqual([...visitor, 'user Bearer late', 'config Bearer late']);
   expect(get(user)).toMatchObject({ id: 'u1' });
+});
+
+test('a visitor reads the right language while the start still waits for a session', async () => {
+  void start('/access', { me: silence }, {}, 100);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(pickInitialLocale).toHaveBeenCalledWith(expect.objectContaining({ status: true }));
 });
 
 test('who signs in while the start still asks stays signed in', async () => {

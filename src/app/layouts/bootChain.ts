@@ -24,7 +24,7 @@ import { awaitSession } from '#app/restoredSession.ts';
 import { chats, config, readChatListCache, user } from '#app/stores.ts';
 import { runWhenIdle, wait } from '#base/idle.ts';
 import { toast } from '#components/common/toast.ts';
-import { i18n } from '#locales/i18n.ts';
+import { i18n, pickInitialLocale } from '#locales/i18n.ts';
 
 /** A shell may hand the token over shortly after the page has begun. */
 async function findSessionToken(): Promise<string> {
@@ -112,6 +112,7 @@ const ask = (token: string) => ({
 async function askAtStart() {
   const stored = storedSessionToken();
   const first = ask(stored);
+  void first.config.then(pickInitialLocale);
   if (!stored) void first.config.then((found) => found && config.set(found));
   const token = await findSessionToken();
   return token === stored ? first : ask(token);
