@@ -1,6 +1,6 @@
 // The page keeps its scale: pinching and double taps would tear the frame apart on a phone.
 (function () {
-  var lastTouchEnd = -Infinity;
+  var lastTap = { time: -Infinity, x: 0, y: 0 };
 
   function prevent(event) {
     if (event.cancelable) event.preventDefault();
@@ -19,9 +19,12 @@
   });
 
   listen('touchend', function (event) {
-    var now = Date.now();
-    if (now - lastTouchEnd < 300) prevent(event);
-    lastTouchEnd = now;
+    var finger = event.changedTouches[0];
+    var tap = { time: Date.now(), x: finger.clientX, y: finger.clientY };
+    // Two answers marked one after the other are no double tap, however quick.
+    var isElsewhere = Math.abs(tap.x - lastTap.x) > 30 || Math.abs(tap.y - lastTap.y) > 30;
+    if (tap.time - lastTap.time < 300 && !isElsewhere) prevent(event);
+    lastTap = tap;
   });
 
   listen('wheel', function (event) {
