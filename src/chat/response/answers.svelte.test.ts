@@ -194,7 +194,7 @@ test.each([
   ['lines of code that are set in', '    b', 'c', '    b()\n\nc', /^<pre/],
   ['a table', '甲', 'z', '甲\t乙\n子\t$z$', /^<table.*border-collapse: collapse/],
   ['one cell', '甲', '甲', '甲', /^甲$/],
-  ['a list', '先', '后', '先\n后', /^<ol[^>]*><li>先/],
+  ['a list', '先', '后', '先\n后', /^<ol[^>]*><li[^>]*>先/],
   ['a list within one', '细', '节', '细\n节', /^<ul[^>]*><li>细/],
   [
     'sources, notes and figures',
