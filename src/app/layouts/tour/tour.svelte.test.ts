@@ -7,6 +7,8 @@ import type { SessionUser } from '#api/session.ts';
 import AppGroupLayout from '#app/layouts/AppGroupLayout.svelte';
 import { cardPlace } from '#app/layouts/tour/cardPlace.ts';
 import { config, mobile, showSidebar, user } from '#app/stores.ts';
+import { lookForFamily } from '#conversations/frame/destinations.ts';
+import { resetFamilyChildrenCount } from '#family/childrenCount.ts';
 import { switchLocale } from '#locales/i18n.ts';
 
 const page = vi.hoisted(() => ({
@@ -79,6 +81,21 @@ test.each([
   await expect.element(tour).not.toBeInTheDocument();
   expect(get(showSidebar)).toBe(false);
   expect(localStorage.getItem('tarnis.tour.done')).toBe('1');
+});
+
+test.each([
+  [0, /after the principal binds a child/],
+  [1, /weekly view of your child/],
+])('with %i children bound, a parent on a phone reads: %s', async (count, text) => {
+  await screenPage.viewport(390, 844);
+  mobile.set(true);
+  vi.stubGlobal('fetch', async () => Response.json({ count }));
+  resetFamilyChildrenCount();
+  await lookForFamily();
+  const screen = await arrive(now - 86_400);
+  await screen.getByRole('button', { name: "I'm a parent" }).click();
+  await screen.getByRole('button', { name: 'Next' }).click();
+  await expect.element(screen.getByText(text)).toBeVisible();
 });
 
 test('the card stands beside what it tells of', () => {

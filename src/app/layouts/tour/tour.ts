@@ -1,6 +1,8 @@
+import { get } from 'svelte/store';
 import { isNewcomer, isTourDone } from '#app/layouts/tour/newcomer.ts';
 import { localStore } from '#base/browserStorage.ts';
 import { textKey } from '#base/textKey.ts';
+import { person } from '#conversations/frame/destinations.ts';
 
 export type TourRole = 'student' | 'teacher' | 'parent';
 
@@ -86,7 +88,7 @@ export function stepsFor(role: TourRole): TourStep[] {
       ? { label: textKey('Tour CTA - Open classroom'), href: '/classroom' }
       : { label: textKey('Tour CTA - Capture first question'), href: CAPTURE };
   const steps = ROLE_STEPS[role].map((step) => {
-    if (step.place !== FAMILY || document.querySelector(FAMILY)) return step;
+    if (step.place !== FAMILY || get(person).hasFamily) return step;
     return {
       title: step.title,
       body: textKey('Family view appears in the sidebar after the principal binds a child'),
