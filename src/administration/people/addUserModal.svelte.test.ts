@@ -30,3 +30,25 @@ test('an import goes on behind the closed dialog, which then says what it left o
     .element(screen.getByRole('list', { name: 'Rows that were not imported' }))
     .toHaveTextContent('Row 3: invalid format.Row 4: This email is taken.');
 });
+
+test('an account that is stored late leaves what is being written about the next person', async () => {
+  await switchLocale('en-US');
+  const answer = Promise.withResolvers<never>();
+  vi.mocked(addUser).mockReturnValueOnce(answer.promise);
+  const onSave = vi.fn();
+  const screen = await render(AddUserModal, { show: true, onSave });
+  const name = screen.getByLabelText('Name');
+  await name.fill('Li');
+  await screen.getByLabelText('Email').fill('li@x.cn');
+  await screen.getByLabelText('Password', { exact: true }).fill('Passw0rd');
+  await screen.getByRole('button', { name: 'Save' }).click();
+  await screen.getByRole('button', { name: 'Close' }).click();
+  await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument();
+
+  await screen.rerender({ show: true });
+  await name.fill('Mo');
+  answer.resolve({ id: 'li' } as never);
+  await expect.poll(() => onSave.mock.calls.length).toBe(1);
+  await expect.element(screen.getByRole('button', { name: 'Save' })).toBeEnabled();
+  await expect.element(name).toHaveValue('Mo');
+});
