@@ -55,6 +55,22 @@ test('a text area is as high as its text, within its limits', async () => {
   await height().toBe(84);
 });
 
+test('who writes at the end of a long text stays there', async () => {
+  // As in browsers that don't know `field-sizing`.
+  const props = { value: 'line\n'.repeat(200), style: 'field-sizing: fixed' };
+  const screen = await render(Textarea, props);
+  const area = screen.getByRole('textbox').element() as HTMLTextAreaElement;
+  area.focus();
+  area.setSelectionRange(area.value.length, area.value.length);
+  await userEvent.keyboard('a');
+  const page = document.scrollingElement!;
+  page.scrollTop = 1e6;
+  const place = page.scrollTop;
+  expect(place).toBeGreaterThan(1000);
+  await userEvent.keyboard('b');
+  expect(page.scrollTop).toBe(place);
+});
+
 test('tags are added by their trimmed name and removed by pressing them', async () => {
   const [onAdd, onDelete] = [vi.fn(), vi.fn()];
   const screen = await render(Tags, { tags: [{ name: 'algebra' }], onAdd, onDelete });
