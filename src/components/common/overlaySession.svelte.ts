@@ -63,6 +63,8 @@ export class OverlaySession {
   #active = false;
   #removed = false;
   #returnTo: FocusHome | undefined;
+  /** The overlay that this one was opened from. */
+  #around: OverlaySession | undefined;
   #releaseScroll: (() => void) | undefined;
 
   /** The id of the first heading in the box; empty when there is none. */
@@ -108,7 +110,7 @@ export class OverlaySession {
     const [turn, root] = [this.#turn, this.#root];
     requestAnimationFrame(() => {
       if (turn !== this.#turn) return;
-      const [target, { activeElement, body }] = [this.#returnTo?.find(), document];
+      const [target, { activeElement, body }] = [this.#findHome(), document];
       this.#returnTo?.release();
       this.#returnTo = undefined;
       const unclaimed = !activeElement || activeElement === body || root?.contains(activeElement);
@@ -117,6 +119,12 @@ export class OverlaySession {
     });
   };
 
+  /** When the overlay below closes as well, back to where that one was opened. */
+  #findHome(): HTMLElement | undefined {
+    const around = this.#around;
+    return around && !around.#active ? around.#findHome() : this.#returnTo?.find();
+  }
+
   #rememberFocus() {
     // Reopened before the focus had gone back.
     if (this.#returnTo) return;
@@ -124,7 +132,9 @@ export class OverlaySession {
       this.#options.returnFocus?.() ?? lastingFocus(document.activeElement) ?? focusAtRest();
     const around = sessionOf.get(focused?.closest('.modal') ?? document.body);
     // What was chosen in a sheet that goes with it leads back to where the sheet was opened.
-    const home = around && !around.#isOpen ? around.#returnTo?.find() : focused;
+    const isLeaving = around && !around.#isOpen;
+    const home = isLeaving ? around.#returnTo?.find() : focused;
+    this.#around = isLeaving ? undefined : around;
     if (home?.isConnected && !this.#root?.contains(home)) this.#returnTo = new FocusHome(home);
   }
 

@@ -38,6 +38,14 @@ test('after a dialog that a sheet led to, the focus is back where the sheet was 
   await focus('Open sheet');
 });
 
+test('two dialogs that close at almost the same time lead back to where the first was opened', async () => {
+  const screen = await render(OverlayStack);
+  await screen.getByText('Open first').click();
+  await screen.getByText('Open second').click();
+  await screen.getByText('Close both').click();
+  await focus('Open first');
+});
+
 test('a dialog reopened while it closes stays whole', async () => {
   const onClose = vi.fn();
   const screen = await render(OverlayStack, { onClose });
