@@ -224,6 +224,19 @@ test('a person has one name, wherever it was changed last, and each name its pic
   expect(pictures.size).toBe(3);
 });
 
+test('a photo is kept until its person takes it away', async () => {
+  const student = service.as(await service.signIn('student'));
+  const stored = () => service.platform.contents.sizeOf('picture:student');
+  const save = (profile: object) => student.send('POST', '/identity/profile', profile);
+  await save({ profile_image_url: 'data:image/png;base64,iVBORw==' });
+  const { profile_image_url } = await student.read('GET', '/people/me');
+  await save({ name: '李子墨', profile_image_url });
+  expect((await save({ profile_image_url: '', gender: '?'.repeat(5000) })).status).toBe(413);
+  expect(stored()).toBe(4);
+  await save({ profile_image_url: '/static/tarnis-default-avatar.svg' });
+  expect(stored()).toBeNull();
+});
+
 test('a phone shortens no bio that was written on the desk', async () => {
   const student = service.as(await service.signIn('student'));
   const bio = '一直在学。'.repeat(30);

@@ -119,13 +119,14 @@ export function identity(platform: Platform) {
       const newName = requireShort(c, 'name', name, knownName).trim();
       const person = people.change(id, {
         ...(newName && { name: newName }),
-        ...(typeof profile_image_url === 'string' && {
-          avatar: keepPicture(platform, id, profile_image_url),
-        }),
         ...(bio !== undefined && { bio: requireShort(c, 'title', bio, knownBio) }),
         ...(gender !== undefined && { gender: requireShort(c, 'name', gender) }),
         ...(date_of_birth !== undefined && {
           birth_date: requireShort(c, 'name', date_of_birth) || null,
+        }),
+        // Stored at once, so it comes when nothing can be refused any more.
+        ...(typeof profile_image_url === 'string' && {
+          avatar: keepPicture(platform, id, profile_image_url),
         }),
       });
       return c.json(accountOf(person));

@@ -40,9 +40,12 @@ const drawnPath = (personId: string) => `${picturePath(personId)}?name=`;
  */
 export function keepPicture(platform: Platform, personId: string, picture: string) {
   const [, type, data] = /^data:(image\/[\w.+-]+);base64,(.+)$/s.exec(picture) ?? [];
+  if (data) return storePicture(platform, personId, type, Buffer.from(data, 'base64'));
   const isAddress = picture.length <= LONGEST_ADDRESS && /^(https?:\/\/|\/(?!\/))/.test(picture);
-  if (!data) return isAddress && !picture.includes(drawnPath(personId)) ? picture : '';
-  return storePicture(platform, personId, type, Buffer.from(data, 'base64'));
+  const address = isAddress && !picture.includes(drawnPath(personId)) ? picture : '';
+  // A photo that its person has taken away is gone.
+  if (!address.includes(picturePath(personId))) platform.contents.delete(`picture:${personId}`);
+  return address;
 }
 
 export function storePicture(
