@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-svelte';
-import { lookAt, makePhoto } from '#components/common/fixtures/photo.ts';
+import { lookAt, makePhoto, markAsPhoto } from '#components/common/fixtures/photo.ts';
 import Preparation from '#components/common/fixtures/Preparation.svelte';
 import { CROP_FILTERS, filterPixels } from '#components/common/pictures/cropFilters.ts';
 import { drawn, encoded } from '#components/common/pictures/drawing.ts';
+import { loadUprightImage } from '#components/common/pictures/uprightImage.ts';
 
 const UPRIGHT = { width: 40, height: 60, top: 'red', bottom: 'blue' };
 
@@ -53,6 +54,15 @@ test.each([
   const picture = await createImageBitmap(blob);
   const canvas = drawn(8, 8, (context) => context.drawImage(picture, 0, 0));
   expect([...canvas.getContext('2d')!.getImageData(4, 4, 1, 1).data]).toEqual(colour);
+});
+
+test('a photo with more pixels than an iPhone draws is no empty picture there', async () => {
+  const photo = await createImageBitmap(await makePhoto('small.jpg', 1));
+  const large = drawn(6000, 4000, (context) => context.drawImage(photo, 0, 0, 6000, 4000));
+  const jpeg = await new Promise<Blob | null>((resolve) => large.toBlob(resolve, 'image/jpeg'));
+  const { width, height } = await loadUprightImage(markAsPhoto(jpeg!, 'large.jpg'));
+  expect(width * height).toBeLessThanOrEqual(4096 * 4096);
+  expect(width / height).toBeCloseTo(4 / 6, 3);
 });
 
 test('a crop can be turned, squared, undone and moved by keyboard', async () => {

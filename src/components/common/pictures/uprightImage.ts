@@ -39,6 +39,9 @@ export function uprightTransform(orientation: number, width: number, height: num
   return transforms[orientation] ?? [1, 0, 0, 1, 0, 0];
 }
 
+/** A larger canvas stays empty on iPhones, whose photos have 24 million pixels and more. */
+const LARGEST_DRAWN = 4096 * 4096;
+
 /** A picture at its full size, the right way up. Rejects when it can't be read. */
 export async function loadUprightImage(
   source: string | Blob,
@@ -48,11 +51,13 @@ export async function loadUprightImage(
   try {
     const image = await decode(url);
     const orientation = (await turnsPhotos()) ? 1 : await readOrientation(source);
-    const { naturalWidth: width, naturalHeight: height } = image;
+    const { naturalWidth, naturalHeight } = image;
+    const scale = Math.min(1, Math.sqrt(LARGEST_DRAWN / (naturalWidth * naturalHeight)));
+    const [width, height] = [naturalWidth, naturalHeight].map((side) => Math.floor(side * scale));
     const lies = orientation >= 5 && orientation <= 8;
     return drawn(lies ? height : width, lies ? width : height, (context) => {
       context.setTransform(...uprightTransform(orientation, width, height));
-      context.drawImage(image, 0, 0);
+      context.drawImage(image, 0, 0, width, height);
     });
   } finally {
     if (url !== source) URL.revokeObjectURL(url);
