@@ -190,6 +190,19 @@ test.describe('on a phone', () => {
     });
   });
 
+  test('a photo that is taken with the phone turned is read like any other', async ({ page }) => {
+    await signInNewcomer(page);
+    await page.goto('/mobile/wrongbook-capture');
+    const opened = page.waitForEvent('filechooser');
+    await page.getByRole('button', { name: '拍照' }).click();
+    const camera = await opened;
+    await page.setViewportSize({ width: 844, height: 390 });
+    await expect(page.locator('.tn-desktop-mode')).toBeAttached();
+    const reading = page.waitForRequest('**/extract/image/*');
+    await camera.setFiles('public/static/tarnis-mark.png');
+    await reading;
+  });
+
   test('a teacher opens the student at the foot of a list, and comes back there', async ({
     page,
   }) => {
