@@ -55,7 +55,7 @@ import { Store } from './base/store.ts';
 import { inTurn } from './base/turns.ts';
 import { Vault } from './base/vault.ts';
 import { client } from './client.ts';
-import { notes, openNotes } from './example/notes.ts';
+import * as example from './example/notes.ts';
 import { handInLatePapers } from './learning/examAttempts.ts';
 import { renewKeys } from './learning/mistakes.ts';
 import { forgetLate } from './leaving.ts';
@@ -201,7 +201,7 @@ function routes(platform: Platform) {
 
   if (platform.options.control) {
     app.route('/tarnis/control', control(platform));
-    api.route('/notes', notes({ notes: openNotes(platform.store) }));
+    api.route('/notes', example.notes({ notes: example.openNotes(platform.store) }));
   }
 
   app.all('/tarnis/:api{platform|system|inference|control}/*', (c) =>

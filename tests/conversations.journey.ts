@@ -76,11 +76,14 @@ test('chats are filed by hand and by keyboard, and come from a file', async ({ p
 test('a double click renames a chat, though the first of its clicks opens it', async ({ page }) => {
   await enterWith(page, '浮力');
   const title = page.getByRole('textbox', { name: '标题' });
-  // A busy machine may take the second click for another one, and the sidebar gives way to the chat.
+  const chat = sidebar(page).getByRole('link', { name: '浮力' });
+  const open = page.getByRole('button', { name: '展开侧边栏' });
+  // A busy machine may take the second click for another one. Each attempt changes the page.
   await expect(async () => {
-    const isHidden = await page.getByRole('button', { name: '展开侧边栏' }).isVisible();
-    if (isHidden) await page.getByRole('button', { name: '展开侧边栏' }).click();
-    await sidebar(page).getByRole('link', { name: '浮力' }).dblclick({ delay: 60, timeout: 3000 });
+    await page.goto('/');
+    await open.or(chat).first().waitFor({ timeout: 10_000 });
+    if (await open.isVisible()) await open.click();
+    await chat.dblclick({ delay: 60, timeout: 3000 });
     await expect(title).toBeVisible({ timeout: 3000 });
   }).toPass();
   await title.fill('浮力和密度');

@@ -103,6 +103,9 @@ export function beginRouteTransition(direction: RouteDirection) {
   root.dataset.tnRouteTransition = direction;
 }
 
+/** The latest change of page: what would take the ground from under a second press waits until it is over. */
+export const pageChange: { isOver: Promise<unknown> } = { isOver: Promise.resolve() };
+
 export function markViewTransitionSupport() {
   document.documentElement.classList.toggle('tn-route-no-vt', !canUseViewTransitions());
 }

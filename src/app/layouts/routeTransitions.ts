@@ -8,6 +8,7 @@ import {
   canUseViewTransitions,
   endRouteTransition,
   markViewTransitionSupport,
+  pageChange,
   routeDirection,
 } from '#app/motion.ts';
 import { hasOpenModal } from '#app/overlayStack.ts';
@@ -17,24 +18,28 @@ import { pressEscape } from '#app/viewportOverlays.ts';
 import { holdsOpenPopover } from '#components/common/overlayPopovers.ts';
 
 /**
- * While the browser takes its pictures, presses reach the document alone. What stands around the pages gets them
- * afterwards; nobody has meant what is new there.
+ * While the browser takes its pictures, presses reach the document alone, and so does one that ends only then. What
+ * stands around the pages gets them afterwards; nobody has meant what is new there.
  */
-function passOnPresses(isReady: Promise<unknown>) {
+function passOnPresses({ ready }: ViewTransition, isOver: Promise<unknown>) {
   const presses: MouseEvent[] = [];
-  const keep = (event: MouseEvent) => {
-    if (event.target === document.documentElement) presses.push(event);
-  };
-  const releases = (['click', 'dblclick'] as const).map((type) => on(document, type, keep));
+  let isReady = false;
   const passOn = () => {
-    for (const release of releases) release();
-    for (const press of presses) {
+    isReady = true;
+    for (const press of presses.splice(0)) {
       const meant = document.elementFromPoint(press.clientX, press.clientY);
       if (!meant?.closest('.tn-route-content'))
         meant?.dispatchEvent(new MouseEvent(press.type, press));
     }
   };
-  isReady.then(passOn, passOn);
+  const keep = (event: MouseEvent) => {
+    if (!event.isTrusted || event.target !== document.documentElement) return;
+    presses.push(event);
+    if (isReady) passOn();
+  };
+  const releases = (['click', 'dblclick'] as const).map((type) => on(document, type, keep));
+  ready.then(passOn, passOn);
+  void isOver.then(() => releases.forEach((release) => release()));
 }
 
 /** What happens around every change of page. Called while the root layout is created. */
@@ -68,9 +73,9 @@ export function followNavigation() {
       };
       try {
         const transition = document.startViewTransition(swap);
-        passOnPresses(transition.ready);
         // A transition that the browser skips, in a hidden tab for instance, is no failure.
-        transition.finished.catch(() => {}).finally(endRouteTransition);
+        pageChange.isOver = transition.finished.catch(() => {}).finally(endRouteTransition);
+        passOnPresses(transition, pageChange.isOver);
       } catch {
         endRouteTransition();
         proceed();
