@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { keepFocusAtHome } from '#app/focusHome.ts';
+import { dropSecondPresses } from '#app/secondPress.ts';
 
 function make(tag: string, given: object, ...parts: Node[]) {
   const element = Object.assign(document.createElement(tag), given);
@@ -28,9 +29,9 @@ beforeEach(() => {
     stop,
   );
   document.body.append(page);
-  const release = keepFocusAtHome();
+  const releases = [keepFocusAtHome(), dropSecondPresses()];
   return () => {
-    release();
+    for (const release of releases) release();
     page.remove();
   };
 });

@@ -5,7 +5,7 @@ import { isInteractiveUnderModals } from '#app/overlayStack.ts';
 /** There, the focus of a field would raise the keyboard. */
 const isPhone = () => matchMedia('(max-width: 767px) and (hover: none)').matches;
 /** Fields are left out. */
-const STOPS = 'a[href], button, summary, [tabindex="0"]';
+export const STOPS = 'a[href], button, summary, [tabindex="0"]';
 /** There, Enter begins a new line. */
 const WRITTEN_IN = 'textarea, [contenteditable]';
 /** What lies over the page gives the focus back when it closes. */
@@ -17,7 +17,7 @@ const stopsIn = (part: Element) =>
   );
 
 /** What a person knows a button by. */
-const nameOf = (stop: Element) => stop.ariaLabel || stop.textContent.trim();
+export const nameOf = (stop: Element) => stop.ariaLabel || stop.textContent.trim();
 
 /** A row of its own accord is no stop: there, no key does anything. */
 function asHome(row: HTMLElement) {
@@ -199,19 +199,7 @@ export function keepFocusAtHome(): () => void {
     const isWriting = target instanceof HTMLElement && target.matches(WRITTEN_IN);
     if (key === 'Enter' && repeat && !isWriting) event.preventDefault();
   };
-  let clicked: { element: Element; name: string } | undefined;
-  /** Where the first click of a double-click has taken its button away, the second is not for what stands there now. */
-  const clickOnce = (event: MouseEvent) => {
-    const target = event.target as Element;
-    const element = target.closest(STOPS) ?? target;
-    const name = nameOf(element);
-    if (event.detail > 1 && clicked && !clicked.element.isConnected && clicked.name !== name) {
-      event.preventDefault();
-      event.stopImmediatePropagation();
-    } else clicked = { element, name };
-  };
   const stops = [
-    on(document, 'click', clickOnce, { capture: true }),
     on(document, 'keydown', pressOnce, { capture: true }),
     on(document, 'focusin', remember),
     on(document, 'focusout', letGo),

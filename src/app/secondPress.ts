@@ -1,4 +1,5 @@
 import { on } from 'svelte/events';
+import { nameOf, STOPS } from '#app/focusHome.ts';
 
 /** Milliseconds and pixels between the two presses of somebody who means one. */
 const [SOON, NEAR] = [400, 24];
@@ -6,24 +7,29 @@ const LAYERS = '.modal, [data-popover], .tn-route-page';
 
 /**
  * Many people press everything twice. What the first press has opened, closed or changed the page to doesn't hear
- * the second: a dialog would close again, and a button that lay below would be pressed.
+ * the second: a dialog would close again, and a button that lay below would be pressed. Nor does another button that
+ * came in place of the first; one of the same name does, as when somebody goes through versions.
  */
 export function dropSecondPresses(): () => void {
-  let first = { x: 0, y: 0, time: -SOON, layer: null as Element | null };
+  const none = null as Element | null;
+  let first = { x: 0, y: 0, time: -SOON, layer: none, button: none, name: '' };
   let dropping = false;
 
   function hear(event: MouseEvent) {
     const { type, clientX: x, clientY: y, timeStamp: time, detail, target } = event;
     // Pressed by a key or a script.
     if (type === 'click' && detail === 0) return;
-    const layer = target instanceof Element ? target.closest(LAYERS) : null;
+    const around = (parts: string) => (target instanceof Element ? target.closest(parts) : null);
+    const [layer, button] = [around(LAYERS), around(STOPS)];
+    const name = button ? nameOf(button) : '';
     const isNear = time - first.time < SOON && Math.hypot(x - first.x, y - first.y) < NEAR;
-    const isSecond = isNear && layer !== first.layer;
+    const isReplaced = detail > 1 && first.button?.isConnected === false && name !== first.name;
+    const isSecond = (isNear && layer !== first.layer) || isReplaced;
     dropping = isSecond || (dropping && type !== 'pointerdown');
     if (dropping) {
       event.preventDefault();
       event.stopImmediatePropagation();
-    } else if (type === 'click') first = { x, y, time, layer };
+    } else if (type === 'click') first = { x, y, time, layer, button, name };
   }
 
   const types = ['pointerdown', 'mousedown', 'click', 'dblclick'] as const;
