@@ -140,7 +140,7 @@ test('a second tap within 300 ms does not zoom', () => {
   page.run('zoomLock');
   const taps = [1000, 1299, 1599].map((time) => {
     now.mockReturnValue(time);
-    return page.prevents('touchend', {});
+    return page.prevents('touchend', { changedTouches: [{ clientX: 9, clientY: 9 }] });
   });
   now.mockRestore();
   expect(taps).toEqual([false, true, false]);

@@ -120,9 +120,11 @@ export class OverlaySession {
   };
 
   /** When the overlay below closes as well, back to where that one was opened. */
-  #findHome(): HTMLElement | undefined {
+  #findHome(asked = new Set<OverlaySession>()): HTMLElement | undefined {
     const around = this.#around;
-    return around && !around.#active ? around.#findHome() : this.#returnTo?.find();
+    // Each of two may have been opened from the other.
+    const goesOn = around && !around.#active && !asked.add(this).has(around);
+    return goesOn ? around.#findHome(asked) : this.#returnTo?.find();
   }
 
   #rememberFocus() {
