@@ -57,7 +57,7 @@ test.describe('phone', () => {
   test('Back leads to where a page was left', async ({ page }) => {
     await page.request.post('/tarnis/control/sign-in', { data: { person } });
     await page.goto('/classroom/yunshan-8-3');
-    await expect(page.getByText('浮力单元测验').first()).toBeVisible();
+    await expect(page.getByRole('heading', { name: '全班薄弱点' })).toBeVisible();
     const last = page.getByRole('main').getByRole('heading').last();
     await last.scrollIntoViewIfNeeded();
     const bar = page.getByRole('navigation', { name: '移动端主导航' });

@@ -140,8 +140,9 @@ test('who signs out on a phone without a connection finds the sign-in page, and 
   await page.getByRole('button', { name: '退出登录' }).click();
   await context.setOffline(true);
   await page.getByRole('dialog').getByRole('button', { name: '退出登录' }).click();
-  await expect(page.getByRole('tab', { name: '邮箱' })).toBeVisible();
+  // The message goes by itself.
   await expect(page.getByText('网络可能有问题')).toBeVisible();
+  await expect(page.getByRole('tab', { name: '邮箱' })).toBeVisible();
 });
 
 test('a page that outlives a release says that it has to be loaded anew', async ({ page }) => {
