@@ -122,6 +122,8 @@ test('two windows write one draft, which is published once; nobody writes before
   for (const window of [page, second])
     await window.getByRole('button', { name: '完成（2）' }).click();
 
+  // It stands where "完成" did: at once, this would be the second click of somebody who clicks twice.
+  await second.waitForTimeout(500);
   await second.getByRole('button', { name: '发布', exact: true }).click();
   await expect(second).toHaveURL(/\/community$/);
   await expect(fieldOf(page)).toHaveValue('');
