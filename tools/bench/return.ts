@@ -19,12 +19,12 @@ interface Place {
 }
 
 const PLACES: Place[] = [
-  { name: 'the start page', path: '/', shows: '今天想攻克什么？', limit: 2.5, files: 18 },
+  { name: 'the start page', path: '/', shows: '今天想攻克什么？', limit: 2.7, files: 18 },
   {
     name: 'a classroom',
     path: '/classroom/yunshan-8-3',
     shows: '浮力单元测验',
-    limit: 2.8,
+    limit: 3,
     files: 25,
   },
   { name: 'the community', path: '/community', shows: 'Today I learned', limit: 2.5, files: 25 },

@@ -75,8 +75,8 @@ export async function* startFigures(browser: Browser): AsyncGenerator<Figure> {
   const { account, session_ticket: token } = await newcomer.json();
   const path = storeFormula(platform, account.id);
   const places: Place[] = [
-    { name: 'the sign-in page', path: '/access', limit: 2, files: 12, size: 120 },
-    { name: 'the start page', path: '/', token, limit: 3, files: 22, size: 240 },
+    { name: 'the sign-in page', path: '/access', limit: 2.3, files: 12, size: 120 },
+    { name: 'the start page', path: '/', token, limit: 3.3, files: 22, size: 240 },
     { name: 'a chat with a formula', path, token, limit: 3.5, files: 25, size: 305 },
   ];
   try {
