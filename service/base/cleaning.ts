@@ -1,4 +1,5 @@
 import type { Platform } from '../platform.ts';
+import { FILE_FACTS } from '../records.ts';
 import { now } from './http.ts';
 import { FILE_ID } from './links.ts';
 import { breathe, workOn } from './parts.ts';
@@ -12,9 +13,9 @@ const LONGEST_DRAFT = 30 * DAY;
 export function noteLeftFiles({ resources, store }: Platform) {
   store.onDelete = (collection, files) => {
     if (collection === 'receipts') return;
-    for (const id of files) {
-      const file = resources.get(id);
-      if (file && !file.is_left) resources.change(id, { is_left: true });
+    // Most of these ids are those of messages.
+    for (const { id } of resources.brief([...files], FILE_FACTS)) {
+      if (!resources.get(id)?.is_left) resources.change(id, { is_left: true });
     }
   };
 }
