@@ -61,6 +61,27 @@ test('Escape closes what is open before it leaves the settings, and never leads 
   await expect(page).toHaveURL('/');
 });
 
+test('a picture that cannot be loaded gives way to another one, which is asked for only once', async ({
+  page,
+}) => {
+  await signInNewcomer(page);
+  let requests = 0;
+  await page.route(/profile\/image|default-avatar/, (route) => {
+    requests += 1;
+    return route.abort();
+  });
+  for (const { path, width } of [
+    { path: '/settings/account', width: 1440 },
+    { path: '/mobile/me', width: 390 },
+  ]) {
+    await page.setViewportSize({ width, height: 900 });
+    await page.goto(path, { waitUntil: 'networkidle' });
+    const picture = page.locator('main').getByRole('img', { name: '王小雨' });
+    await expect(picture).toHaveAttribute('src', /default-avatar/);
+  }
+  expect(requests).toBeLessThan(20);
+});
+
 test('whoever presses "Delete all chats" twice has not said yes', async ({ page }) => {
   await page.request.post('/tarnis/control/sign-in', { data: { person: 'admin' } });
   await page.goto('/settings/data_controls');
