@@ -60,6 +60,10 @@ test('an answer whole, and the same answer streamed', async () => {
   );
   const { content } = whole.choices[0].message;
   expect(content).toContain('$x = 5$');
+  // The playground sends a text to go on with, and no question.
+  const messages = [{ role: 'assistant', content: question }];
+  const more = await student.send('POST', CHAT, ask(question, { stream: false, messages }));
+  expect(await more.text()).toContain('$x = 5$');
 
   const response = await student.send('POST', CHAT, ask(question, { stream: true }));
   const lines = (await response.text()).split('\n').filter((line) => line.startsWith('data: '));

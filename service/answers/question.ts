@@ -36,11 +36,13 @@ export function readQuestion(
   const messages = (Array.isArray(body.messages) ? body.messages : [])
     .filter(isRecord)
     .map(readMessage);
+  // Without a question there is a text to go on with.
+  const asked = messages.findLast((message) => message.role === 'user') ?? messages.at(-1);
   return {
     person,
     model: textOf(body.model),
     messages,
-    text: messages.findLast((message) => message.role === 'user')?.content ?? '',
+    text: asked?.content ?? '',
     chatId: textOf(body.chat_id),
     messageId: textOf(body.id),
     socketId: textOf(body.session_id),
