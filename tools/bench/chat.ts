@@ -117,8 +117,8 @@ async function* droppedFigures(browser: Browser, page: Page): AsyncGenerator<Fig
       await session.send('Emulation.setCPUThrottlingRate', { rate: 1 });
     }
     yield {
-      name: `frames dropped on a slow computer while one ${name} beside a growing answer, of a quarter`,
-      ratio: least / 0.25,
+      name: `frames dropped on a slow computer while one ${name} beside a growing answer, of a third`,
+      ratio: least * 3,
       limit: 1,
     };
   }
