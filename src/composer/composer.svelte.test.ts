@@ -86,6 +86,8 @@ test('the editor takes over between two keys, never within a word, and where som
   const { field } = await open();
   await userEvent.keyboard('- a{Shift>}{Enter}{/Shift}z{ArrowLeft}');
   await compose('ni');
+  // A busy page hears of it late.
+  await expect.element(field).toHaveValue('- a\nniz');
   load.release((await import('#composer/rich/MessageEditor.svelte')).default);
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(field.element()).toBeInstanceOf(HTMLTextAreaElement);
