@@ -137,6 +137,8 @@ test('who signs out on a phone without a connection finds the sign-in page, and 
   await page.goto('/access');
   await expect(page).not.toHaveURL(/access/);
   await page.goto('/mobile/me');
+  // Messages can be shown.
+  await expect(page.getByRole('region', { name: /^通知/ })).toBeAttached();
   await page.getByRole('button', { name: '退出登录' }).click();
   await context.setOffline(true);
   await page.getByRole('dialog').getByRole('button', { name: '退出登录' }).click();

@@ -81,6 +81,8 @@ const area = () => document.getElementById('tn-messages-container')!;
 async function scrollTo(top: number) {
   area().dispatchEvent(new WheelEvent('wheel'));
   area().scrollTop = top;
+  // The page hears of it with its next picture, which a busy machine draws late.
+  await new Promise(requestAnimationFrame);
   await new Promise((resolve) => setTimeout(resolve, 50));
 }
 const distance = () => area().scrollHeight - area().scrollTop - area().clientHeight;
@@ -157,7 +159,7 @@ test('the end of an answer stays in view until the reader scrolls up, however li
     await new Promise((resolve) => setTimeout(resolve, 120));
   };
   await grow();
-  expect(distance()).toBeLessThan(2);
+  await expect.poll(distance).toBeLessThan(2);
 
   await scrollTo(area().scrollTop - 25);
   const place = area().scrollTop;
@@ -166,7 +168,7 @@ test('the end of an answer stays in view until the reader scrolls up, however li
 
   await scrollTo(area().scrollHeight);
   await grow();
-  expect(distance()).toBeLessThan(2);
+  await expect.poll(distance).toBeLessThan(2);
 });
 
 test('older messages come in above without moving what is being read', async () => {
