@@ -12,6 +12,12 @@ const picture = async (page: Page) => ({
   buffer: await page.screenshot({ clip: { x: 0, y: 0, width: 40, height: 30 } }),
 });
 
+/** The button stands where "完成" did: at once, this would be the second press of somebody who presses twice. */
+async function publish(page: Page) {
+  await page.waitForTimeout(500);
+  await page.getByRole('button', { name: '发布', exact: true }).click();
+}
+
 test('a private moment stays private over a reload, and a lost answer makes no second post', async ({
   page,
   browser,
@@ -37,7 +43,7 @@ test('a private moment stays private over a reload, and a lost answer makes no s
     },
     { times: 1 },
   );
-  await page.getByRole('button', { name: '发布', exact: true }).click();
+  await publish(page);
   await expect(page.getByRole('textbox', { name: '动态内容' })).toHaveValue(words);
   await page.getByRole('button', { name: '重试' }).click();
   await expect(page).toHaveURL(/\/community$/);
@@ -122,9 +128,7 @@ test('two windows write one draft, which is published once; nobody writes before
   for (const window of [page, second])
     await window.getByRole('button', { name: '完成（2）' }).click();
 
-  // It stands where "完成" did: at once, this would be the second click of somebody who clicks twice.
-  await second.waitForTimeout(500);
-  await second.getByRole('button', { name: '发布', exact: true }).click();
+  await publish(second);
   await expect(second).toHaveURL(/\/community$/);
   await expect(fieldOf(page)).toHaveValue('');
 });

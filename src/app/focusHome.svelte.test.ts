@@ -71,11 +71,11 @@ test.each([
 });
 
 test.each([
-  ['is not for another button that came instead', 'Delete', 0],
-  ['goes on with the same, as through versions', 'Next version', 1],
-])('the second click of a double-click %s', async (_, name, count) => {
+  ['is not for another button that came instead', button('other', 'Delete'), 0],
+  ['goes on with the same, as through versions', button('other', 'Next version'), 1],
+  ['selects a word where a field came instead', make('textarea', {}), 1],
+])('the second click of a double-click %s', async (_, other, count) => {
   let presses = 0;
-  const other = button('other', name);
   other.onclick = () => presses++;
   find('next').onclick = () => find('next').replaceWith(other);
   const { x, y } = find('next').getBoundingClientRect();
@@ -83,6 +83,14 @@ test.each([
   await userEvent.dblClick(find('next'), { position: { x: 8, y: 8 } });
   expect(other.isConnected).toBe(true);
   expect(presses).toBe(count);
+});
+
+test('a menu that the first click of a double-click has opened stays open', async () => {
+  const opener = find('open');
+  Object.assign(opener, { ariaHasPopup: 'menu', ariaExpanded: 'false' });
+  opener.onclick = () => (opener.ariaExpanded = String(opener.ariaExpanded !== 'true'));
+  await userEvent.dblClick(opener);
+  expect(opener.ariaExpanded).toBe('true');
 });
 
 test('Enter held down presses once', async () => {
