@@ -4,8 +4,8 @@ import { isGone } from '#api/failure.ts';
 import { textKey } from '#base/textKey.ts';
 
 /**
- * What is done on a page and how it went. One line tells it, an error or a message, and each new action
- * clears it; `OperationBanner.svelte` shows it. While an action runs, a second one of its name does nothing.
+ * What is done on a page and how it went. One line tells it, an error or a message, until the next action is done;
+ * `OperationBanner.svelte` shows it. While an action runs, a second one of its name does nothing.
  */
 export class PageActions {
   error = $state('');
@@ -32,11 +32,13 @@ export class PageActions {
   async run(name: string, action: () => Promise<string | void>, fallback?: string) {
     if (this.isRunning(name)) return false;
     this.#running.add(name);
-    this.clear();
+    this.error = '';
+    const before = this.message;
     try {
       const message = await action();
-      // One without a word of its own leaves what another has told meanwhile.
-      if (message) this.message = message;
+      // Taken away any earlier, the line would move the page under the next press. One without a word of its own
+      // leaves what another has told meanwhile.
+      if (message || this.message === before) this.message = message || '';
       return true;
     } catch (failure) {
       this.fail(failure, fallback);

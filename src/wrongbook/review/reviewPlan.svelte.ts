@@ -83,9 +83,11 @@ export class ReviewPlan {
     if (await this.answer.renew()) this.#leaveToQueue();
   }
 
+  isRating = (itemId: string) => this.#actions.isRunning(`rate ${itemId}`);
+
   rate(itemId: string, rating: ReviewRating) {
     return this.#actions.run(
-      'rate',
+      `rate ${itemId}`,
       async () => {
         this.tell(await reviewWrongbookItem(this.#wrongbookId, itemId, rating));
         this.#held = this.rows;

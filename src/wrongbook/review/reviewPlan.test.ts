@@ -29,6 +29,10 @@ test('a mistake that leaves the queue with its review is shown as it stands now'
   // It keeps its place, so that a second press rates no other.
   expect(detail.reviewRows.map(({ item }) => item.id)).toEqual(['m', 'next']);
   expect(detail.reviewQueue.map(({ item }) => item.id)).toEqual(['next']);
+  // Nor does what it was told move away under that press, which needn't wait for the first.
+  const quick = ['next', 'm'].map((id) => detail.plan.rate(id, 'mastered'));
+  expect(detail.actions.message).toBeTruthy();
+  expect(await Promise.all(quick)).toEqual([true, true]);
   detail.plan.putInOrder();
   expect(detail.reviewRows).toEqual(detail.reviewQueue);
 
