@@ -97,7 +97,12 @@ test('weak points follow from mistakes and answers, the weakest first', async ()
         '/learning/practice/recommendation',
       )
     ).points;
+  const [{ id: book }] = await student.read<{ id: string }[]>('GET', '/corrections');
+  // What stands where nobody has named a point is none.
+  const data = { question: '1+1=?', answer: '2', knowledge_points: ['手动录入'] };
+  await student.read('POST', `/corrections/${book}/items`, { data });
   const points = await weak();
+  expect(points.map(({ knowledge_point }) => knowledge_point)).not.toContain('手动录入');
   expect(points.map(({ mastery }) => mastery)).toEqual(
     points.map(({ mastery }) => mastery).toSorted((one, other) => one - other),
   );

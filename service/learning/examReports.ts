@@ -2,7 +2,8 @@ import { isRecord } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Exam, ExamMark, ProctorEvent } from '../records.ts';
 import { studentsOf } from '../school/classrooms.ts';
-import { countedPapers, isPending, percentOf, totalOf } from '../school/classwork.ts';
+import { countedPapers, isPending, percentOf, sumOf, totalOf } from '../school/classwork.ts';
+import { isPoint } from '../school/mastery.ts';
 import { fingerprint } from '../base/passwords.ts';
 
 const UNLABELLED = '未标注知识点';
@@ -20,7 +21,7 @@ const mean = (numbers: number[]) =>
 export function examReport(platform: Platform, exam: Exam) {
   const papers = countedPapers(platform, exam.id);
   const scores = papers.map(({ marks }) => totalOf(marks));
-  const max_score = exam.questions.reduce((sum, { points }) => sum + points, 0);
+  const max_score = sumOf(exam.questions.map(({ points }) => points));
   const missed = new Map<string, number>();
   const question_stats = exam.questions.map(({ id, type = 'short', ...question }, position) => {
     const marks = papers.flatMap((paper) =>
@@ -28,7 +29,8 @@ export function examReport(platform: Platform, exam: Exam) {
     );
     const right = marks.filter(({ score, max_score: full }) => score >= full).length;
     const wrong = marks.filter(({ score, max_score: full }) => score <= 0 && full > 0).length;
-    const points = question.knowledge_points.length ? question.knowledge_points : [UNLABELLED];
+    const named = question.knowledge_points.filter(isPoint);
+    const points = named.length ? named : [UNLABELLED];
     if (marks.length > right) {
       for (const name of new Set(points)) {
         missed.set(name, (missed.get(name) ?? 0) + marks.length - right);

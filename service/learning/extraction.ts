@@ -2,13 +2,14 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { Context } from 'hono';
 import { textAt } from '../answers/attachments.ts';
 import { turnsOf } from '../answers/chats.ts';
-import { isRecord, type Json, textOf, type Visit } from '../base/http.ts';
+import { isRecord, type Json, type Visit } from '../base/http.ts';
 import { PORTION, portionsOf } from '../base/portions.ts';
 import type { Platform } from '../platform.ts';
 import type { Extraction, Notebook, Person } from '../records.ts';
 import { askForJson, askModel, modelFor } from './asking.ts';
 import { addMistake, knownMistake, questionKey, questionOf } from './mistakes.ts';
 import { asMistake, mistakesInTalk, mistakesInText, unansweredInText } from './reading.ts';
+import { knowledgePointsOf } from './report.ts';
 
 /** Pages translate it. */
 const FAILED = 'AI cleanup failed. Please try again later.';
@@ -28,10 +29,8 @@ export const fromChat = ({ source_message_id: id, ...data }: Json) => ({
 
 /** What the person has learned so far names the points of what comes next. */
 function pointsOf({ mistakes }: Platform, { id }: Notebook): string[] {
-  const lists = mistakes
-    .all({ notebook_id: id })
-    .flatMap(({ data }) => (Array.isArray(data.knowledge_points) ? data.knowledge_points : []));
-  return [...new Set(lists.map(textOf))].filter(Boolean);
+  const all = mistakes.all({ notebook_id: id });
+  return [...new Set(all.flatMap(({ data }) => knowledgePointsOf(data)))];
 }
 
 /** What was found in a text or picture. */

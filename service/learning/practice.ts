@@ -4,6 +4,7 @@ import { now, refuse, textOf, type Visit } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Mistake, Practice, PracticeQuestion } from '../records.ts';
 import { zoneOf } from '../school/hours.ts';
+import { isPoint } from '../school/mastery.ts';
 import { modelFor } from './asking.ts';
 import { markAnswers, optionOf } from './marking.ts';
 import { answerOf, collectMistakes, optionsOf, questionKey, questionOf } from './mistakes.ts';
@@ -34,7 +35,7 @@ export function weakPointsOf({ mistakes, practices }: Platform, owner: string) {
           isRight === null ? [] : [{ name: items[index].knowledge_point, share: Number(isRight) }],
         ),
       ),
-  ].filter(({ name }) => name);
+  ].filter(({ name }) => isPoint(name));
   return [...Map.groupBy(evidence, ({ name }) => name)]
     .map(([knowledge_point, list]) => {
       // Little is known from a single answer: each point starts half mastered.
@@ -79,9 +80,10 @@ export async function practiseWith(
   const wanted = point ? pointsLike(point, names) : weak;
   const isWanted = (name: string) => wanted.includes(name);
 
-  const own = filed.filter(
-    (mistake) => knowledgePointsOf(mistake.data).some(isWanted) || (!point && isDue(mistake)),
-  );
+  const own = filed.filter((mistake) => {
+    const points = knowledgePointsOf(mistake.data);
+    return points.some(isWanted) || (!point && (!points.length || isDue(mistake)));
+  });
   const [due, later] = [true, false].map((state) =>
     own
       .filter((mistake) => isDue(mistake) === state)

@@ -1,5 +1,6 @@
 import { now, type Json } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
+import { isPoint } from '../school/mastery.ts';
 import { isDue } from './spacing.ts';
 
 const TOP_POINTS = 10;
@@ -45,5 +46,5 @@ export function knowledgePointsOf({ knowledge_points, knowledge }: Json): string
   return (Array.isArray(list) ? list : [])
     .filter((name) => typeof name === 'string')
     .map((name) => name.trim())
-    .filter(Boolean);
+    .filter(isPoint);
 }

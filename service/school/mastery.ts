@@ -16,6 +16,10 @@ const THRESHOLDS = { weak: 0, developing: 0.5, proficient: 0.7, mastered: 0.85 }
 /** Fewer marked pieces of work say too little about a student. */
 const ENOUGH = 3;
 
+/** What notebooks store where somebody names no point. */
+const UNNAMED = ['手动录入', 'Manual entry'];
+export const isPoint = (name: string) => name !== '' && !UNNAMED.includes(name);
+
 const levelOf = (mastery: number) =>
   Object.entries(THRESHOLDS).findLast(([, from]) => mastery >= from)?.[0] ?? 'weak';
 const rounded = (value: number) => Math.round(value * 100) / 100;
@@ -81,7 +85,9 @@ export function evidenceIn(platform: Platform, { students, tasks, until }: Work)
         work: id,
       })),
   );
-  return [...fromWork, ...fromReviews].filter(({ user_id, point }) => point && known.has(user_id));
+  return [...fromWork, ...fromReviews].filter(
+    ({ user_id, point }) => isPoint(point) && known.has(user_id),
+  );
 }
 
 function masteryFrom(list: Evidence[]) {
