@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest';
 import type { Json } from './base/http.ts';
-import { collectMistakes, fileMistakes, questionKey, renewKeys } from './learning/mistakes.ts';
+import {
+  collectMistakes,
+  defaultNotebook,
+  fileMistakes,
+  questionKey,
+  renewKeys,
+} from './learning/mistakes.ts';
 import { reviewed } from './learning/spacing.ts';
 import { startService } from './testService.ts';
 
@@ -141,6 +147,19 @@ test('what was known comes back ever later, what was not within minutes, mastere
   const after = await queue();
   expect(after.due_count).toBe(8);
   expect(after.items.map(({ item }) => item.id)).not.toContain(id);
+
+  // Until it goes wrong again. Nobody has reviewed it by that.
+  const person = platform.people.get('student')!;
+  const { owner, data, review } = platform.mistakes.get(id)!;
+  const { id: book } = defaultNotebook(platform, person);
+  expect(owner).toBe(person.id);
+  platform.mistakes.change(id, { notebook_id: book });
+  collectMistakes(platform, person, [{ data }]);
+  expect(platform.mistakes.get(id)!.review).toMatchObject({
+    status: 'learning',
+    due_at: expect.any(Number),
+    reviewed_at: review!.reviewed_at,
+  });
 });
 
 test('whoever reviews a card again and again before an exam still sees it every few days', () => {

@@ -5,6 +5,7 @@ import { isRecord, type Json, now, speaksChinese } from '../base/http.ts';
 import { deletedUser } from '../people/accounts.ts';
 import type { Platform } from '../platform.ts';
 import type { Mistake, Notebook, Person } from '../records.ts';
+import { reviewed } from './spacing.ts';
 
 /** A mistake as its source knows it: `data` holds the question and its answers, `meta` where it is from. */
 export interface FiledMistake {
@@ -46,10 +47,19 @@ export function renewKeys({ mistakes, store }: Platform) {
   });
 }
 
-/** Files what somebody got wrong by itself, where they haven't switched that off. */
+/**
+ * Files what somebody got wrong by itself, where they haven't switched that off. What they had mastered comes up again;
+ * that is no review, so the time of the last one stays.
+ */
 export function collectMistakes(platform: Platform, person: Person, list: FiledMistake[]) {
   if (person.collects_mistakes === false || !list.length) return { created: [], duplicates: [] };
-  return fileMistakes(platform, defaultNotebook(platform, person), list);
+  const filed = fileMistakes(platform, defaultNotebook(platform, person), list);
+  for (const { id, review } of filed.duplicates) {
+    if (review?.status !== 'mastered') continue;
+    const { reviewed_at } = review;
+    platform.mistakes.change(id, { review: { ...reviewed(review, 'again'), reviewed_at } });
+  }
+  return filed;
 }
 
 export function addMistake(
