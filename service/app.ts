@@ -56,7 +56,7 @@ import { inTurn } from './base/turns.ts';
 import { Vault } from './base/vault.ts';
 import { client } from './client.ts';
 import * as example from './example/notes.ts';
-import { handInLatePapers } from './learning/examAttempts.ts';
+import { handInLatePapers, renewFullMarks } from './learning/examAttempts.ts';
 import { renewKeys } from './learning/mistakes.ts';
 import { forgetLate } from './leaving.ts';
 import { accessOf } from './people/access.ts';
@@ -115,6 +115,7 @@ export async function createService(given: Partial<Options> = {}) {
   dateArchives(platform);
   cleanSharedChats(platform);
   renewKeys(platform);
+  renewFullMarks(platform);
   noteLeftFiles(platform);
   let cleaned = 0;
   const clock = setInterval(() => {

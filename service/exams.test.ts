@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
 import type { Json } from './base/http.ts';
+import { renewFullMarks } from './learning/examAttempts.ts';
+import { markPaper } from './learning/exams.ts';
 import type { ExamMark } from './records.ts';
+import { fullMarksOf, totalOf } from './school/classwork.ts';
 import { startService } from './testService.ts';
 
 const { as, platform, signIn } = await startService();
@@ -254,6 +257,58 @@ test('a question put right changes the marks of papers, but not those given by h
     correct_answer: '2',
     analysis: '我看错了符号',
   });
+});
+
+test.each([
+  { given: 2.25, points: [4.5, 4.5], left: 2.25 },
+  { given: 7, points: [10, 5], left: 3.5 },
+  { given: 7, points: [10, 5, 10], left: 7 },
+  { given: 7, points: [10, 0, 10], left: 7 },
+  { given: 10, points: [10, 3.33], left: 3.33 },
+])('of points $points, $given given by hand are $left in the end', ({ given, points, left }) => {
+  const exam = platform.exams.get('exam-buoyancy')!;
+  const [question] = exam.questions;
+  const { id: question_id } = question;
+  const stored: ExamMark = {
+    question_id,
+    answer: '浮力',
+    score: given,
+    max_score: points[0],
+    comment: '',
+    review_status: 'reviewed',
+  };
+  const marks = points.reduce(
+    (known, worth) =>
+      markPaper(
+        { ...exam, questions: [{ ...question, points: worth }] },
+        { [question_id]: '浮力' },
+        known,
+      ),
+    [stored],
+  );
+  expect(marks).toMatchObject([{ score: left, max_score: points.at(-1) }]);
+});
+
+test('right answers get all of 1.67 points, together no more than there are, and those of earlier releases, too', () => {
+  const exam = platform.exams.get('exam-buoyancy')!;
+  const [first] = exam.questions;
+  const questions = Array.from({ length: 60 }, (_, id) => ({
+    ...first,
+    id: String(id),
+    points: 1.67,
+  }));
+  const answers = Object.fromEntries(questions.map(({ id }) => [id, first.answer]));
+  const marks = markPaper({ ...exam, questions }, answers);
+  expect([totalOf(marks), fullMarksOf(marks)]).toEqual([100.2, 100.2]);
+
+  const id = 'uneven';
+  platform.exams.put({ ...exam, id, questions });
+  const [paper] = platform.examAttempts.all({ exam_id: 'exam-pythagoras' });
+  const cut = marks.map((mark) => ({ ...mark, score: 1.7 }));
+  platform.examAttempts.put({ ...paper, id, exam_id: id, marks: cut });
+  renewFullMarks(platform);
+  expect(platform.examAttempts.get(id)!.marks).toEqual(marks);
+  platform.exams.delete(id);
 });
 
 test('where answers are hidden, so are the marks of single questions until the exam has ended', async () => {

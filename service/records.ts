@@ -432,6 +432,8 @@ export interface ExamMark {
   review_status?: 'pending_review' | 'reviewed';
   /** Whoever marked it by hand. */
   reviewed_by?: string;
+  /** What they gave, of what the question was worth then: its points may change, or go and come back. */
+  by_hand?: { score: number; of: number };
   /** That was no other mark than the key gives: it follows a corrected one. */
   is_confirmed?: boolean;
 }

@@ -97,6 +97,8 @@ export function examReports(platform: Platform) {
         comment: text,
         review_status: 'reviewed' as const,
         reviewed_by: c.var.person.id,
+        // While a question counts for nothing, a comment leaves its mark as it was.
+        by_hand: mark.max_score ? { score: given, of: mark.max_score } : mark.by_hand,
         is_confirmed: (isByKey && isUntouched) || undefined,
       };
       if (version !== undefined && version !== versionOf(mark)) {

@@ -200,6 +200,26 @@ export function changeMarks(
   collectMistakes(platform, person, added);
 }
 
+/** Earlier releases gave 3.3 of 3.33 points for a right answer, and took it for a mistake. */
+export function renewFullMarks(platform: Platform) {
+  const { examAttempts, exams, store } = platform;
+  const inTenths = (points: number) => Math.round(points * 10) / 10;
+  const isCut = ({ score, max_score, review_status }: ExamMark) =>
+    score !== max_score && score === inTenths(max_score) && review_status !== 'reviewed';
+  store.together(() => {
+    for (const exam of exams.all()) {
+      if (exam.questions.every(({ points }) => points === inTenths(points))) continue;
+      for (const attempt of examAttempts.all({ exam_id: exam.id })) {
+        if (!attempt.marks.some(isCut)) continue;
+        const marks = attempt.marks.map((mark) =>
+          isCut(mark) ? { ...mark, score: mark.max_score } : mark,
+        );
+        changeMarks(platform, exam, attempt, marks);
+      }
+    }
+  });
+}
+
 /** Once nothing waits for a teacher any more. Each paper has one notice, which is new with each new mark. */
 export function tellMarked(platform: Platform, exam: Exam, attempt: ExamAttempt) {
   const { id, is_trial, marks, status, user_id } = attempt;

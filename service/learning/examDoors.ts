@@ -3,7 +3,7 @@ import { now, refuse, type Visit } from '../base/http.ts';
 import { permitted } from '../people/access.ts';
 import type { Platform } from '../platform.ts';
 import type { Exam, ExamAttempt, ExamMark } from '../records.ts';
-import { inOrder, isPending, totalOf } from '../school/classwork.ts';
+import { fullMarksOf, inOrder, isPending, totalOf } from '../school/classwork.ts';
 import { handInLatePapers } from './examAttempts.ts';
 import {
   isInClass,
@@ -67,7 +67,7 @@ export function examDoors(platform: Platform) {
 
 /** What is only guessed so far is for the teacher. */
 export const describedMark = (
-  { reviewed_by: _teacher, is_confirmed: _rule, ...mark }: ExamMark,
+  { reviewed_by: _teacher, is_confirmed: _rule, by_hand: _given, ...mark }: ExamMark,
   isTeacher: boolean,
 ) => {
   const { score: _guess, comment: _reason, ...waiting } = mark;
@@ -86,7 +86,7 @@ export function describedAttempt(exam: Exam, attempt: ExamAttempt, isTeacher = f
     exam_updated_at: exam.updated_at,
     ...(attempt.status === 'submitted' && {
       score: totalOf(marks),
-      max_score: marks.reduce((sum, { max_score }) => sum + max_score, 0),
+      max_score: fullMarksOf(marks),
       pending_count: marks.filter(isPending).length,
       ...(hasMarks
         ? { result: { items: marks.map((mark) => describedMark(mark, isTeacher)) } }

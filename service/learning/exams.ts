@@ -93,8 +93,8 @@ export function offeredOptions({ type, question, options, answer }: ExamQuestion
 }
 
 /**
- * Marks all answers. What a teacher has marked by hand stays. Whoever answered in words and was not word for word
- * right waits for a teacher.
+ * Marks all answers. What a teacher has marked by hand keeps its share of the points. Whoever answered in words and was
+ * not word for word right waits for a teacher.
  */
 export const markPaper = (
   { questions }: Exam,
@@ -107,8 +107,21 @@ export const markPaper = (
     if (mark?.review_status !== 'reviewed' || mark.answer !== given) {
       return markQuestion(question, given);
     }
-    return { ...mark, max_score: question.points, score: Math.min(mark.score, question.points) };
+    const { points } = question;
+    const { score, of } = mark.by_hand ?? { score: mark.score, of: mark.max_score };
+    // Whoever marked it while it was worth nothing has given no share of anything.
+    if (!of && points) return markQuestion(question, given);
+    return {
+      ...mark,
+      by_hand: { score, of },
+      max_score: points,
+      score: of === points ? score : scoreFor(score / of, points),
+    };
   });
+
+/** In tenths, but who has all of it has all 3.33 points. */
+const scoreFor = (share: number, points: number) =>
+  share === 1 ? points : Math.min(points, Math.round(share * points * 10) / 10);
 
 function markQuestion(
   { id, type = 'short', question, options, answer, points }: ExamQuestion,
@@ -119,7 +132,7 @@ function markQuestion(
   return {
     question_id: id,
     answer: given,
-    score: Math.round(share * points * 10) / 10,
+    score: scoreFor(share, points),
     max_score: points,
     comment,
     ...((pending || isOpen) && { review_status: 'pending_review' }),

@@ -47,13 +47,15 @@ const isDone = (progress: Progress | undefined) => !!progress && progress !== 'i
 export const share = (part: number, whole: number) =>
   whole ? Math.round((part / whole) * 100) / 100 : 0;
 export const isPending = ({ review_status }: ExamMark) => review_status === 'pending_review';
+/** Points as people add them up: 60 times 1.67 are 100.2. */
+export const sumOf = (points: number[]) =>
+  Number(points.reduce((sum, one) => sum + one, 0).toFixed(6));
 /** What is sure so far. */
 export const totalOf = (marks: ExamMark[]) =>
-  Math.round(marks.reduce((sum, mark) => sum + (isPending(mark) ? 0 : mark.score), 0) * 10) / 10;
-
-/** Of what there was to get in this paper: a question that was added since is none of its faults. */
-export const percentOf = (marks: ExamMark[]) =>
-  (totalOf(marks) / (marks.reduce((sum, { max_score }) => sum + max_score, 0) || 1)) * 100;
+  sumOf(marks.map((mark) => (isPending(mark) ? 0 : mark.score)));
+/** What there was to get in this paper: a question that was added since is none of its faults. */
+export const fullMarksOf = (marks: ExamMark[]) => sumOf(marks.map(({ max_score }) => max_score));
+export const percentOf = (marks: ExamMark[]) => (totalOf(marks) / (fullMarksOf(marks) || 1)) * 100;
 
 const isBlank = ({ answers }: ExamAttempt) => Object.values(answers).every((text) => !text.trim());
 
