@@ -165,6 +165,16 @@ test('a connected model writes questions and grades; what it got wrong is left o
   const { items } = await (await generate()).json();
   expect(items).toEqual([expect.objectContaining({ options: ['变大', '不变'], answer: '不变' })]);
 
+  const judged = ['正确。', 'T', '不对', '不一定'].map((answer) => ({
+    type: 'true_false',
+    question: `答案是${answer}`,
+    answer,
+  }));
+  said = JSON.stringify({ questions: judged });
+  form.question_types = ['true_false'];
+  const sentences = await (await generate()).json();
+  expect(sentences.items.map(({ answer }: Json) => answer)).toEqual(['正确', '正确', '错误']);
+
   said = JSON.stringify({
     score: 60,
     summary: '不错',

@@ -72,9 +72,20 @@ export async function askBriefly(platform: Platform, asked: Question, text: stri
 /** The JSON in an answer, whatever a model thought or said around it. */
 export function jsonIn(answer: string): Json {
   const said = answer.replace(/<details[\s\S]*?<\/details>/g, '');
-  const json: unknown = JSON.parse(said.slice(said.indexOf('{'), said.lastIndexOf('}') + 1));
+  const written = said.slice(said.indexOf('{'), said.lastIndexOf('}') + 1);
+  const json: unknown = JSON.parse(written.replace(/"(?:[^"\\]|\\[^])*"/g, withFormulas));
   return isRecord(json) ? json : {};
 }
+
+/** A backslash with what JSON reads together with it. What begins \frac, \neq or \times belongs to a formula. */
+const ESCAPE =
+  /\\(?:[\\"/]|u[\da-fA-F]{4}|[bfr](?![a-z])|n(?!(?:abla|eg|eq|ot|otin)(?![a-z])|[eu](?![a-z."]|\\n))|t(?!(?:ag|an|au|ext\w*|frac|heta|herefore|ilde|imes|o|riangle)(?![a-z])))?/g;
+
+/** Many models write "$\frac12$" as it is, where JSON wants each backslash twice. */
+const withFormulas = (text: string) =>
+  text.match(ESCAPE)?.includes('\\')
+    ? text.replace(ESCAPE, (sign) => (/^\\+$/.test(sign) ? sign + sign : sign))
+    : text;
 
 /** What can be said without asking any model. */
 export function ownThoughts(messages: Message[]): Afterthoughts {

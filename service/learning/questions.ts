@@ -6,6 +6,7 @@ import { excerptsFrom, portionsOf } from '../base/portions.ts';
 import type { Platform } from '../platform.ts';
 import type { KnowledgeBase } from '../records.ts';
 import { askForJson, modelFor } from './asking.ts';
+import { truthOf } from './marking.ts';
 import { questionsInText, shuffled, TRUTHS } from './questionsInText.ts';
 
 export type Kind = 'choice' | 'true_false' | 'blank' | 'short';
@@ -144,8 +145,10 @@ function checkedQuestion(said: Json, kinds: Kind[]): MadeQuestion | null {
   if (!question || !type || !answer) return null;
   let options: string[] = [];
   if (type === 'true_false') {
+    const truth = truthOf(answer);
+    if (truth === undefined) return null;
     options = TRUTHS[languageOf(question)];
-    answer = options[/^(true|正确|对|√)$/i.test(answer) ? 0 : 1];
+    answer = options[truth ? 0 : 1];
   }
   if (type === 'choice') {
     const unlabelled = (text: string) => text.replace(/^\s*[A-H]\s*[.、:：)）]\s*/, '').trim();
