@@ -130,6 +130,9 @@ test.each([
   ['□-5=3，原价-20=80', undefined],
   ['{[(5+3)×2]-6}÷2=5', ''],
   ['(1) 3+4=7 (2) 5+6=11 8-2=5', '8-2 = 6'],
+  ['5×3=15cm²', ''],
+  ['x/2+1=4\nx/2=3\nx=6', ''],
+  ['5/6÷5/3=5/6×3/5=1/2', ''],
 ])('%s', (working, instead) => expect(checkWorking(working)?.instead).toBe(instead));
 
 test('a connected model writes questions and grades; what it got wrong is left out, and a failure is told', async () => {

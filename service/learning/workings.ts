@@ -85,7 +85,11 @@ function stepsIn(text: string): Step[] {
     .replace(OUTER_BRACKETS, roundAroundSum)
     .replace(OUTER_BRACKETS, roundAroundSum)
     .replace(/[$*{}]/g, (sign) => (sign === '*' ? '×' : ''))
-    .replace(/(?<=\d)\s*(?:[a-zA-Z]{2,}|\s[a-zA-Z])(?![a-zA-Z\d])(?!\s*[-+×÷=\d])/g, ' ')
+    // Units, such as cm². The x of x/2 is none.
+    .replace(
+      /(?<=\d)[ \t]*(?:[a-zA-Z]{2,}|[ \t][a-zA-Z](?!\/))(?:\^\(?[23]\)?)?(?![a-zA-Z\d^])(?![ \t]*[-+×÷=\d])/g,
+      ' ',
+    )
     // Small questions in one line: (1) 3+4=7 (2) 5+6=11
     .replace(/(?<=^|[\da-z)]\s+|\n\s*)\(\d{1,2}\)\s*(?=[\da-z(√])/gi, '\n')
     .replace(/(=\s*-?[\d./]+)\s+(?!\d{3}(?!\d))(?=-?[\da-z(√][^=\n]*=)/gi, '$1\n');

@@ -101,11 +101,20 @@ export function read(side: string): Linear | null {
     return value;
   };
   const product = (): Linear => {
-    let value = factor();
+    let value = fraction();
     while (/^([*/×÷(xX√]|\d)/.test(tokens[at] ?? '')) {
       const divides = /^[/÷]$/.test(tokens[at]);
       if (/^[*/×÷]$/.test(tokens[at])) at++;
-      value = divides ? divide(value, factor()) : multiply(value, factor());
+      value = divides ? divide(value, fraction()) : multiply(value, fraction());
+    }
+    return value;
+  };
+  // Beside ÷, a stroke makes a fraction: 6÷2/3 is 9.
+  const fraction = (): Linear => {
+    let value = factor();
+    while (tokens[at] === '/' && side.includes('÷')) {
+      at++;
+      value = divide(value, factor());
     }
     return value;
   };
@@ -162,5 +171,5 @@ const round = (value: number) => Number(value.toFixed(6));
 const pretty = (sum: string) =>
   sum
     .replace(/[*×]/g, String.raw`\times `)
-    .replace(/[/÷]/g, String.raw`\div `)
+    .replace(sum.includes('÷') ? /÷/g : /\//g, String.raw`\div `)
     .replaceAll('−', '-');
