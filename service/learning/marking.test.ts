@@ -122,6 +122,7 @@ test.each<[options: string[], ...Row]>([
   [['Yes he is.', 'Yes, he is.'], 'yes, he is', 'Yes he is.', 'wrong'],
   [['True', 'False'], 'F', 'False', 'right'],
   [['正确', '错误'], '对', '错误', 'wrong'],
+  [['正确', '错误'], 'B', '错误', 'right'],
   [['A. 3', 'B. 4'], '4', 'B. 4', 'right'],
   [['A. 3', 'B. 4'], 'B', 'A. 3', 'wrong'],
   [['0.4 N', '4 N'], '0.4 N', '4 N', 'wrong'],

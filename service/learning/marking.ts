@@ -230,9 +230,10 @@ export function optionOf(options: string[], named: string) {
     if (wanted && isOne) return places[0];
     if (isLetter && form === plainAnswer) break;
   }
+  const truth = truthOf(named);
   const truths = options.map(truthOf);
-  if (truths.length === 2 && truths.includes(true) && truths.includes(false)) {
-    return truths.indexOf(truthOf(named));
+  if (truth !== undefined && truths.length === 2 && truths.includes(!truth)) {
+    return truths.indexOf(truth);
   }
   const letter = LABEL.exec(named)?.[1].toUpperCase();
   if (!letter) return -1;
