@@ -54,6 +54,8 @@ test.each<Row>([
   ['$6\\pi$', '18.84', 'teacher'],
   ['{1, 2, 3}', '{3, 1, 2}', 'right'],
   ['0；800', '0，800', 'right'],
+  ['3……2', '3...2', 'right'],
+  ['3……2', '32', 'teacher'],
   // Physics and chemistry
   ['2 N', '2', 'right'],
   ['$10\\ \\text{N}$', '10N', 'right'],

@@ -157,10 +157,11 @@ function markWords(right: string, said: string): Mark {
   return guess(share < 0.35 ? 0 : share);
 }
 
-/** Without what only separates words. */
+/** Without what only separates words. Between digits it counts: 3……2 is not 32. */
 const wordsOf = (text: string) =>
   text
-    .replaceAll(/(?<!\d)[\s,.;:!?"]+|[\s,.;:!?"]+(?!\d)/g, ' ')
+    .replaceAll(/(?<=\d) ?\.{2,} ?(?=\d)/g, '…')
+    .replaceAll(/((?<=\d)[\s,.;:!?"]+(?=\d))|[\s,.;:!?"]+/g, (_, kept = ' ') => kept)
     .replaceAll(/(?<![a-z\d]) | (?![a-z\d])/gi, '');
 
 /** The same, with a model for what is answered in words. Without one, or if it fails, the rules stand. */
