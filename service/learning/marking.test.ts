@@ -111,6 +111,13 @@ test.each<[question: string, ...Row]>([
   ['密度是 ____ $\\text{kg/m}^3$。', '750', '750 kg/m³', 'right'],
   ['压强是 ____ Pa。', '15000', '15 kPa', 'teacher'],
   ['把下列句子排成顺序正确的一段。', 'ABCD', 'ACBD', 'teacher'],
+  ['用科学记数法表示 320000', '3.2×10⁵', '32×10⁴', 'teacher'],
+  ['用科学记数法表示 320000', '3.2×10⁵', '3.2*10^5', 'right'],
+  ['化简比 6:8', '3:4', '6:8', 'teacher'],
+  ['分解质因数 12', '2×2×3', '12', 'teacher'],
+  ['What fraction is 0.6?', '3/5', '0.6', 'teacher'],
+  ['40500读作____', '四万零五百', '40500', 'teacher'],
+  ['解方程 x²-5x+6=0', 'x=2或x=3', '2,3', 'right'],
 ])('%s: for %s, %s is %s', (question, answer, given, verdict) =>
   expect(verdictOn(answer, given, [], question)).toBe(verdict),
 );

@@ -31,15 +31,28 @@ const LONGEST = 120;
 
 export function compareValues(wanted: string, said: string, question = ''): Likeness {
   if (Math.max(wanted.length, said.length) > LONGEST) return 'unclear';
-  const [right, given] = [wanted, said].map((text) => named(fromChineseNumeral(text)));
+  // 320读作三百二十: there the one is no answer for the other.
+  const isRead = /[读写]作/.test(question);
+  const [right, given] = [wanted, said].map((text) =>
+    named(isRead ? text : fromChineseNumeral(text)),
+  );
   if (right.name && given.name && right.name !== given.name) return 'unclear';
+  const likeness = compareAlone(right.value, given.value, question);
+  if (likeness !== 'same') return likeness;
   // "y = 2x + 1" says more than "2x + 1", but "x = 3" no more than "3".
   const lacksName = right.name !== given.name && /[a-z]/i.test(withoutUnit(right.value));
-  const likeness = compareAlone(right.value, given.value, question);
   // Nor does a result say how it was found.
   const isWorked = right.isWorked || given.isWorked;
-  return (lacksName || isWorked) && likeness === 'same' ? 'likely' : likeness;
+  const isRewritten = writtenAs(right.value) !== writtenAs(given.value);
+  const isForm = isRewritten && (ASKS_FORM.test(question) || plainAnswer(question).includes(said));
+  return lacksName || isWorked || isForm ? 'likely' : 'same';
 }
+
+/** Where the way a number is written is the answer. Whoever copies it from the question has not answered either. */
+const ASKS_FORM =
+  /科学[记计]数|化[为成简]|最简|分解|[小分]数表示|填[小分]数|精确|保留|四舍五入|scientific|standard form|simplif|simplest|\bround|prime factors|as an? (?:fraction|decimal|percent|mixed)/i;
+
+const writtenAs = (text: string) => signsIn(formulaOf(QUANTITY.exec(text)?.[1] ?? text));
 
 function compareAlone(right: string, given: string, question: string): Likeness {
   if (right === given) return 'same';
