@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { Json } from './base/http.ts';
 import { reportOf } from './learning/report.ts';
 import { removePerson } from './leaving.ts';
-import { API, agree, startService } from './testService.ts';
+import { API, agree, CHAT, startService } from './testService.ts';
 
 const service = await startService();
 const { platform } = service;
@@ -246,6 +246,75 @@ test('who has left a class gets none of its papers back when it is deleted', asy
   await liu.read('DELETE', `/learning/classrooms/${room.id}`);
   const ownerOf = (id: string) => platform.exams.get(id)?.owner;
   expect(['by-former', 'by-principal'].map(ownerOf)).toEqual(['liu', 'principal']);
+});
+
+test('an assistant for all keeps what its builder gave it when they leave, and lends nothing more', async () => {
+  const { contents, knowledgeBases, models, people, resources } = platform;
+  const builder = people.put({ ...people.get('parent')!, id: 'builder', email: 'b@tarnis.local' });
+  const me = service.as(await service.signIn(builder.id));
+  const upload = async (text: string, knowledge_id = '') => {
+    const form = new FormData();
+    form.set('file', new File([text], `${text}.txt`));
+    form.set('metadata', JSON.stringify({ knowledge_id }));
+    const file = await me.read<{ id: string }>('POST', '/resources/', form);
+    await (await me.send('GET', `/resources/${file.id}/process/status?stream=true`)).text();
+    return { ...file, type: 'file' };
+  };
+  const newBase = async (text: string, access_control = {}) => {
+    const { id } = await me.read<{ id: string }>('POST', '/library/create', { name: text });
+    const file = await upload(text, id);
+    await me.read('POST', `/library/${id}/file/add`, { file_id: file.id });
+    knowledgeBases.change(id, { access_control });
+    return { id, file };
+  };
+  const given = await newBase('彩虹出现在下雨之后');
+  const shared = await newBase('露水出现在清晨', { write: { user_ids: ['liu'] } });
+  const alone = await upload('霜花出现在冬天');
+  const { file: chosen } = await newBase('极光出现在北方');
+  const own = await upload('流星出现在夜里');
+  // Nobody's either, and never theirs to lend.
+  const foreign = await newBase('海市蜃楼出现在海上');
+  knowledgeBases.change(foreign.id, { owner: '' });
+  const build = (id: string, access_control: Json | null, knowledge: Json[]) =>
+    models.put({
+      id,
+      name: id,
+      owner: builder.id,
+      base_model_id: 'Tarnis-Max-v1',
+      is_active: true,
+      meta: { knowledge },
+      params: {},
+      access_control,
+      created_at: 1,
+      updated_at: 1,
+    });
+  const old = { collection_names: [shared.id, foreign.id] };
+  const knowledge = [{ type: 'collection', id: given.id }, old, { ...alone, file: alone }, chosen];
+  build('for-all', null, knowledge);
+  build('for-all-too', null, [{ collection_name: given.id }]);
+  build('for-me', {}, [own]);
+
+  const student = service.as(await service.signIn('student'));
+  const known = async (model = 'for-all') => {
+    const messages = [{ role: 'user', content: '什么时候出现？' }];
+    const answer = await student.send('POST', CHAT, { model, messages, stream: true });
+    const text = await answer.text();
+    return [...'虹露霜极流海'].filter((sign) => text.includes(sign)).join('');
+  };
+  expect(await known()).toBe('虹露霜极');
+  const admin = service.as(await service.signIn('admin'));
+  await admin.read('DELETE', `/people/${builder.id}`);
+  expect(everything()).not.toContain(`"${builder.id}"`);
+  expect([await known(), await known('for-all-too')]).toEqual(['虹露霜极', '虹']);
+  expect(resources.get(own.id)).toBeUndefined();
+
+  // Whoever builds on at it has other rights, and it lends the same.
+  await admin.read('POST', '/assistants/model/update', { id: 'for-all', name: '天气' });
+  models.change('for-all', { owner: 'liu' });
+  expect(await known()).toBe('虹露霜极');
+  await admin.read('DELETE', '/assistants/delete/all');
+  const left = [given.id, given.file.id, alone.id, chosen.id, shared.id];
+  expect(left.filter((id) => knowledgeBases.get(id) ?? contents.get(id))).toEqual([shared.id]);
 });
 
 test('the last administrator stays', async () => {

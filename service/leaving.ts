@@ -1,4 +1,6 @@
+import { randomUUID } from 'node:crypto';
 import type { MiddlewareHandler } from 'hono';
+import { knowledgeOf } from './answers/catalogue.ts';
 import { removeChats } from './answers/chats.ts';
 import { removeBase } from './answers/knowledgeBases.ts';
 import { type Json, recordOf, textOf, type Visit } from './base/http.ts';
@@ -6,7 +8,7 @@ import { endOtherSessions } from './base/sessions.ts';
 import { removeMoment } from './community/moments.ts';
 import { cleanEmail } from './people/accounts.ts';
 import type { Platform } from './platform.ts';
-import type { Person } from './records.ts';
+import type { Person, StoredModel } from './records.ts';
 import { forgetInLogs } from './school/classroomLogs.ts';
 import { passOnClassrooms } from './school/classrooms.ts';
 
@@ -33,21 +35,12 @@ export function removePerson(platform: Platform, person: Person) {
 }
 
 function removeWorks(platform: Platform, owner: string) {
-  const { chats, contents, exams, examAttempts, knowledgeBases } = platform;
-  const { models, moments, submissions } = platform;
-  /** What others may write in, too, is their work as well. */
-  const isPrivate = ({ access_control: rule }: { access_control: Json | null }) =>
-    rule !== null && ![recordOf(rule.write).user_ids ?? []].flat().some((id) => id !== owner);
+  const { chats, contents, exams, examAttempts, models, moments, submissions } = platform;
   removeChats(platform, chats.all({ owner }));
   for (const moment of moments.all({ owner })) removeMoment(platform, moment);
-  for (const base of knowledgeBases.all({ owner }).filter(isPrivate)) removeBase(platform, base);
-  models.delete(
-    models
-      .all({ owner })
-      .filter(isPrivate)
-      .map(({ id }) => id),
-  );
-  removeFiles(platform, owner);
+  removeModels(platform, models.all({ owner }).filter(isPrivate));
+  leaveKnowledge(platform, owner);
+  removeKnowledge(platform, owner);
   passOnClassrooms(platform, owner);
   // Homework that they had graded for students stays theirs.
   for (const { id, user_id } of submissions.all({ owner }))
@@ -73,8 +66,44 @@ export const forgetLate =
     });
   };
 
+/** What others may write in, too, is their work as well. */
+const isPrivate = ({
+  owner,
+  access_control: rule,
+}: Pick<StoredModel, 'owner' | 'access_control'>) =>
+  rule !== null && ![recordOf(rule.write).user_ids ?? []].flat().some((id) => id !== owner);
+
+/** Deletes models. With the last one that somebody had built before they left goes what they gave it. */
+export function removeModels(platform: Platform, list: StoredModel[]) {
+  const { models, store } = platform;
+  const leftBy = (some: StoredModel[]) => new Set(some.flatMap(({ left_by = [] }) => left_by));
+  store.together(() => {
+    models.delete(list.map(({ id }) => id));
+    for (const owner of leftBy(list).difference(leftBy(models.all())))
+      removeKnowledge(platform, owner);
+  });
+}
+
+/** What they gave the models that stay is kept for these, under an id that nobody has. */
+function leaveKnowledge({ knowledgeBases, models, resources }: Platform, owner: string) {
+  const heir = randomUUID();
+  for (const model of models.all({ owner })) {
+    const given = knowledgeOf(model).map(({ id }) => textOf(id));
+    if (given.length) models.change(model.id, { left_by: [...(model.left_by ?? []), heir] });
+    for (const id of given) {
+      if (knowledgeBases.get(id)?.owner === owner) knowledgeBases.change(id, { owner: heir });
+      const file = resources.get(id);
+      if (file?.owner !== owner) continue;
+      // It may have come with a knowledge base that goes.
+      resources.change(id, { owner: heir, meta: { ...file.meta, knowledge_id: null } });
+    }
+  }
+}
+
 /** Files that a knowledge base still holds stay there. */
-function removeFiles({ knowledgeBases, resources }: Platform, owner: string) {
+function removeKnowledge(platform: Platform, owner: string) {
+  const { knowledgeBases, resources } = platform;
+  for (const base of knowledgeBases.all({ owner }).filter(isPrivate)) removeBase(platform, base);
   const inUse = new Set(knowledgeBases.all().flatMap(({ file_ids }) => file_ids));
   const theirs = resources.all({ owner }).map(({ id }) => id);
   resources.delete(theirs.filter((id) => !inUse.has(id)));

@@ -587,6 +587,8 @@ export interface StoredModel {
   meta: Json;
   params: Json;
   access_control: Json | null;
+  /** Those who built it and have left, each under an id that nobody has: it owns what they gave the model. */
+  left_by?: string[];
   created_at: number;
   updated_at: number;
 }
@@ -983,7 +985,12 @@ export function openCollections(store: Store) {
     models: store.collection<StoredModel>('models', {
       whose: [],
       goesWith: { 'meta.knowledge[].id': ['knowledgeBases', 'resources'] },
-      letsGoOf: { owner: 'people', ...READERS },
+      letsGoOf: {
+        owner: 'people',
+        'meta.knowledge[].owner': 'people',
+        'meta.knowledge[].file.owner': 'people',
+        ...READERS,
+      },
     }),
     schools: store.collection<School>('schools', { whose: [] }),
     campuses: store.collection<Campus>('campuses', {

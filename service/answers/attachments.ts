@@ -40,24 +40,18 @@ export function readingsOf(
     .reverse();
   const readings = [
     ...sent.flatMap((file) => readingsFrom(platform, person, file, asked)),
-    // Whoever built the model lends it what they may read themselves, also to those who may not.
-    ...knowledge.flatMap(({ item, owner }) => {
-      const lender = platform.people.get(owner) ?? person;
-      return itemsIn(item).flatMap((one) => readingsFrom(platform, lender, one, asked, false));
-    }),
+    // Whoever built the model lends it what they may read themselves, also to those who may not. Who has left lends
+    // what is still theirs.
+    ...knowledge.flatMap(({ item, lenders }) =>
+      lenders.flatMap((id) => {
+        const gone = id ? { ...person, id, role: 'user' as const } : person;
+        return readingsFrom(platform, platform.people.get(id) ?? gone, item, asked, false);
+      }),
+    ),
   ];
   // Of itself the chat knows already.
   const ids = new Set([chatId]);
   return readings.filter(({ id, text }) => text && !(id && ids.has(id)) && ids.add(id));
-}
-
-/** Older models name their knowledge bases in two other ways. */
-function itemsIn(item: Json): Json[] {
-  const { type, id, collection_name, collection_names } = item;
-  if (Array.isArray(collection_names))
-    return collection_names.map((name) => ({ type: 'collection', id: name }));
-  if (type === 'file') return [item];
-  return [{ type: 'collection', id: id ?? collection_name }];
 }
 
 /** Only what the person may read: an id in a request proves nothing. The newest question comes first. */

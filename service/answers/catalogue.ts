@@ -16,8 +16,8 @@ export interface ResolvedModel {
   base: string;
   params: Json;
   instructions: string[];
-  /** Knowledge bases and files, and who gave them to the model. */
-  knowledge: { item: Json; owner: string }[];
+  /** Knowledge bases and files, and those who may have given them to the model. */
+  knowledge: { item: Json; lenders: string[] }[];
   /** Whether it gets the text of files that people send along. */
   readsFiles: boolean;
 }
@@ -89,6 +89,18 @@ const presetOf = (record: StoredModel): CatalogModel => ({
   info: record,
 });
 
+/** The knowledge bases and files of a model. Older ones name their knowledge bases in two other ways. */
+export function knowledgeOf({ meta }: StoredModel): Json[] {
+  const items = Array.isArray(meta.knowledge) ? meta.knowledge.filter(isRecord) : [];
+  return items.flatMap((item) => {
+    const { type, id, collection_name, collection_names } = item;
+    if (Array.isArray(collection_names))
+      return collection_names.map((name) => ({ type: 'collection', id: name }));
+    if (type === 'file') return [item];
+    return [{ type: 'collection', id: id ?? collection_name }];
+  });
+}
+
 /** The model that really answers, with the instructions, parameters and knowledge of those built on it. */
 export function resolveModel(platform: Platform, person: Person, id: string): ResolvedModel | null {
   const params: Json = {};
@@ -102,8 +114,8 @@ export function resolveModel(platform: Platform, person: Person, id: string): Re
     seen.add(model.id);
     const { system, ...rest } = model.params;
     if (textOf(system)) instructions.unshift(textOf(system));
-    const items = Array.isArray(model.meta.knowledge) ? model.meta.knowledge.filter(isRecord) : [];
-    knowledge.push(...items.map((item) => ({ item, owner: model.owner })));
+    const lenders = [model.owner, ...(model.left_by ?? [])];
+    knowledge.push(...knowledgeOf(model).map((item) => ({ item, lenders })));
     readsFiles &&= recordOf(model.meta.capabilities).file_context !== false;
     for (const [name, value] of Object.entries(rest)) params[name] ??= value;
     if (!model.base_model_id || model.base_model_id === model.id) break;

@@ -17,6 +17,7 @@ import {
   type Visit,
 } from '../base/http.ts';
 import { inReadersLanguage } from '../base/ownWords.ts';
+import { removeModels } from '../leaving.ts';
 import { mayUse, permitted, ruleFrom } from '../people/access.ts';
 import { drawnPicture } from '../people/pictures.ts';
 import type { Platform } from '../platform.ts';
@@ -109,7 +110,7 @@ export function assistants(platform: Platform) {
       return c.json(true);
     })
     .delete('/delete/all', administrator, (c) => {
-      models.deleteAll();
+      removeModels(platform, models.all());
       return c.json(true);
     });
 }
@@ -144,6 +145,7 @@ function modelFrom(
     access_control: isFirst
       ? null
       : ruleFrom(c, platform, 'models', form.access_control, known?.access_control),
+    left_by: known?.left_by,
     created_at: known?.created_at ?? now(),
     updated_at: now(),
   };
