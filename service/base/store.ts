@@ -245,6 +245,7 @@ export class Collection<T extends Identified> {
   #orders: Set<string>;
   #search: Searchable<T> | undefined;
   #hasContents: boolean;
+  #one: StatementSync;
   readonly links: Link[];
   /** Hears of every record that is written or deleted. */
   onChange?: (record: T) => void;
@@ -257,6 +258,7 @@ export class Collection<T extends Identified> {
     this.#name = name;
     this.#search = search;
     this.#hasContents = hasContents;
+    this.#one = store.database.prepare('SELECT data FROM records WHERE collection = ? AND id = ?');
     this.links = linksOf(plan);
     this.#columns = new Set(['id', ...indexes.flat(), ...(search ? [search.within] : [])]);
     this.#orders = new Set(indexes.flatMap((fields) => (fields.length > 1 ? [] : fields)));
@@ -313,9 +315,7 @@ export class Collection<T extends Identified> {
     `${this.#name} ${this.#columns.has(fields[0]) ? 'by' : 'of'} ${fields.join(' ')}`;
 
   get(id: string): T | undefined {
-    const row = this.#database
-      .prepare('SELECT data FROM records WHERE collection = ? AND id = ?')
-      .get(this.#name, id);
+    const row = this.#one.get(this.#name, id);
     return row && this.#read(row);
   }
 
