@@ -103,6 +103,8 @@ export async function createService(given: Partial<Options> = {}) {
   const server = createAdaptorServer({ fetch: (...call) => app.fetch(...call) }) as Server;
   // Browsers and proxies reuse their connections; one that closes under a request reads as a lost network.
   server.keepAliveTimeout = 65_000;
+  // Node would cut off after five minutes what still arrives. How long nothing may come, `bodyOf` and `formOf` say.
+  server.requestTimeout = 0;
   platform.realtime = new Realtime(server, platform);
   announceNotices(platform);
   platform.answers = new Answers(platform);

@@ -292,7 +292,7 @@ test('a file goes when nothing names it any more and no draft can wait for it', 
     return { id, address: `/tarnis/platform/v2/resources/${id}/content` };
   };
   const [left, quoted, written] = [add(0), add(0), add(0)];
-  const [sent, fresh] = [add(now() - 2 * 86_400), add(now() - 28 * 86_400)];
+  const [sent, fresh] = [add(now() - 2 * 86_400), add(now() - 88 * 86_400)];
   chatContents.put({ id: 'chat', chat: { content: `![](${sent.address})` } });
   people.change('student', { avatar: `/preview?of=${encodeURIComponent(quoted.address)}` });
   contents.put('document:chat', Buffer.from(`\0\xff${written.address}`, 'latin1'));

@@ -6,8 +6,8 @@ import { breathe, workOn } from './parts.ts';
 import type { Store } from './store.ts';
 
 const DAY = 86_400;
-/** A tab keeps what was being written over the holidays, too. */
-const LONGEST_DRAFT = 30 * DAY;
+/** A tab keeps what was being written over the summer holidays, too. */
+const LONGEST_DRAFT = 90 * DAY;
 
 /** Notes which files have been in use, so that no draft waits for them. What was sent is no use of its own. */
 export function noteLeftFiles({ resources, store }: Platform) {
