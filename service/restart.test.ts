@@ -1,5 +1,13 @@
 import { spawnSync } from 'node:child_process';
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
@@ -69,15 +77,21 @@ test('the data of a newer release is refused in words, and stays as it is', () =
   newer.close();
 });
 
-test('a reset deletes everything, but nothing that a service is using', async () => {
+test('a reset deletes what was stored, but nothing that a service is using, and no back-up', async () => {
   const folder = join(data, 'reset');
   const reset = () =>
     spawnSync(process.execPath, ['tools/reset.ts'], {
       env: { ...process.env, TARNIS_DATA: folder },
     }).status;
-  const service = await startService({ data: join(folder, 'dev') });
-  expect([reset(), existsSync(join(folder, 'dev', 'tarnis.db'))]).toEqual([1, true]);
+  const own = join(folder, 'dev-5173');
+  const service = await startService({ data: own });
+  expect([reset(), existsSync(join(own, 'tarnis.db'))]).toEqual([1, true]);
   await service.close();
+  await (await startService({ data: folder })).close();
+  const copy = join(folder, 'tarnis.db.copy');
+  copyFileSync(join(folder, 'tarnis.db'), copy);
+  expect([reset(), readdirSync(folder)]).toEqual([0, ['tarnis.db.copy']]);
+  rmSync(copy);
   expect([reset(), existsSync(folder)]).toEqual([0, false]);
 });
 

@@ -1,6 +1,7 @@
 /** Client with live reload and the local service beside it, on one address: `PORT=5173 npm run dev`. */
 import { spawn } from 'node:child_process';
 import { createServer } from 'vite';
+import { endWithNpm } from './endWithNpm.ts';
 
 const port = Number(process.env.PORT ?? 5173);
 const servicePort = port + 1000;
@@ -22,6 +23,7 @@ const stop = () => {
 };
 process.on('SIGINT', stop);
 process.on('SIGTERM', stop);
+endWithNpm();
 
 const server = await createServer({ server: { port, strictPort: true, host: '127.0.0.1' } });
 await server.listen();

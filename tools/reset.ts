@@ -1,16 +1,25 @@
 /** `npm run reset` deletes everything stored: the next start begins with fresh demo data. */
-import { globSync, rmSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { existsSync, globSync, rmdirSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
 import { takeFolder, whyNoStart } from '../service/base/folder.ts';
 
+const OWN = ['vault.key', '{tarnis.db,service.lock}{,-journal,-shm,-wal}'];
+
 const folder = process.env.TARNIS_DATA ?? '.data';
+// `npm run dev` has its own within.
+const folders = [...globSync('dev-*/', { cwd: folder }).map((own) => join(folder, own)), folder];
 try {
-  // `npm run dev` has its own within.
-  for (const lock of globSync('{,*/}service.lock', { cwd: folder }))
-    takeFolder(join(folder, dirname(lock))).close();
+  for (const used of folders) if (existsSync(join(used, 'service.lock'))) takeFolder(used).close();
 } catch (error) {
   console.error(whyNoStart(error, folder, ''));
   process.exit(1);
 }
-rmSync(folder, { recursive: true, force: true });
-console.log(`Removed ${folder}`);
+for (const used of folders) {
+  for (const name of globSync(OWN, { cwd: used })) rmSync(join(used, name));
+  try {
+    rmdirSync(used);
+  } catch {
+    // Whatever else lies there, such as a back-up, is not ours.
+  }
+}
+console.log(`Removed what was stored in ${folder}`);

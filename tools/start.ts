@@ -1,16 +1,8 @@
 /** `npm start`: the whole of Tarnis on one address. */
 import { buildFormerWhenNeeded, buildWhenNeeded } from './build.ts';
+import { endWithNpm } from './endWithNpm.ts';
 
-// Whoever ends npm ends the shell between it and us, which passes no signal on.
-if (process.env.npm_lifecycle_event) {
-  const shell = process.ppid;
-  const watch = setInterval(() => {
-    if (process.ppid === shell) return;
-    clearInterval(watch);
-    process.kill(process.pid, 'SIGTERM');
-  }, 250).unref();
-}
-
+endWithNpm();
 await buildWhenNeeded();
 await import('../service/main.ts');
 
