@@ -59,6 +59,11 @@ test.each<[string, string, string[]]>([
     ['1 > 2', '2 > 1'],
   ],
   [
+    'parts of a numbered question, the first beside the number',
+    '5.(1)求 $x$\n我的答案：1\n正确答案：2\n(2)求 $y$\n我的答案：2\n正确答案：1\n6.如图\n(1)求 $x$\n(2)求 $y$\n我的答案：3，4\n正确答案：4，3',
+    ['1 > 2', '2 > 1', '3，4 > 4，3'],
+  ],
+  [
     'signs that belong to an answer, and marks behind it',
     '1. 体积是多少？\n我的答案：2×10³ ×\n正确答案：2×10⁻⁴ m³\n\n2. 求 $x$\n我的答案：√2\n正确答案：√3\n\n3. 浮力总是向上\n我的答案：×\n正确答案：√',
     ['2×10³ > 2×10⁻⁴ m³', '√2 > √3', '× > √'],
@@ -116,10 +121,19 @@ test.each([
   ['3:4的比值是____', '3:4的比值是____'],
   ['1.25+7=？\n我的答案：30\n正确答案：32\n2.8×7=？', '25+7=？', '8×7=？'],
   ['7. 计算\n1.5×4\n我的答案：\n1.5×4=5\n正确答案：\n1.5×4=6\n8. 0.5', '计算\n1.5×4', '0.5'],
-])('%j keeps its decimals', (text, ...questions) => {
-  const found = mistakesInText(`${text}\n我的答案：2\n正确答案：3`);
-  expect(found.map(({ question }) => question)).toEqual(questions);
-});
+  ['1. 1.5×4\n我的答案：5\n正确答案：6\n2. 2.5×4', '1.5×4', '2.5×4'],
+  ['3. 绳长 4.5 米，剪去 0.5 米', '绳长 4.5 米，剪去 0.5 米'],
+  ['3.甲乙相距\n4.5 千米', '甲乙相距\n4.5 千米'],
+  ['1.甲\n我的答案：1\n正确答案：2\n2.25的平方根', '甲', '25的平方根'],
+  ['5.25的平方根\n我的答案：5\n正确答案：±5\n6.甲', '25的平方根', '甲'],
+  ['一、填空\n1.甲\n我的答案：1\n正确答案：2\n二、计算：\n2.3/4+1/8', '甲', '3/4+1/8'],
+])(
+  '%j keeps its decimals, and has the questions that begin with a figure',
+  (text, ...questions) => {
+    const found = mistakesInText(`${text}\n我的答案：2\n正确答案：3`);
+    expect(found.map(({ question }) => question)).toEqual(questions);
+  },
+);
 
 test('options that stand side by side are several, and an analysis has all its lines', () => {
   const [found] = mistakesInText(
@@ -182,9 +196,11 @@ test('chats are read for mistakes; known ones are named, and only what is confir
   expect((await teacher.send('GET', `${path}/${job_id}`)).status).toBe(404);
 });
 
-test('photos that were sent in a chat are read, too', async () => {
+test('photos that were sent in a chat are read, too, also where the paper lies on its side', async () => {
   const form = new FormData();
-  const paper = await readFile(new URL('fixtures/paper.png', import.meta.url));
+  const paper = await sharp(await readFile(new URL('fixtures/paper.png', import.meta.url)))
+    .rotate(90)
+    .toBuffer();
   form.set('file', new File([new Uint8Array(paper)], '作业.png', { type: 'image/png' }));
   const { id: url } = await student.read('POST', '/resources/?', form);
   const asked = { id: 'q', parentId: null, childrenIds: ['a'], role: 'user', content: '错在哪？' };
@@ -198,7 +214,7 @@ test('photos that were sent in a chat are read, too', async () => {
   const path = '/corrections/29/extract/chats/jobs';
   const { job_id } = await student.read('POST', path, { chat_ids: [id] });
   await expect
-    .poll(() => student.read('GET', `${path}/${job_id}`), { timeout: 20_000 })
+    .poll(() => student.read('GET', `${path}/${job_id}`), { timeout: 60_000 })
     .toMatchObject({
       result: { items: [{ correct_answer: '4N' }, { correct_answer: 'x=5' }] },
     });

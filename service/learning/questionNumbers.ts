@@ -1,14 +1,66 @@
-const TIGHT = /(?:(^[ \t]*)|(?<=[^-−+×÷*/=√(\s])[ \t]+)(\d{1,3})\.(?=\d)/gm;
+/** "3." with a blank or word behind it, or "3、". */
+const SURE = /^[ \t]*(?<number>\d{1,3})[ \t]*(?:\.(?!\d)|[．、])/gm;
+/** "1.12+7=19" may be the first question or a sum with a decimal. */
+const TIGHT = /(?:(^[ \t]*)|(?<=[^-−+×÷*/=√(\s])[ \t]+)(?<number>\d{1,3})\.(?=\d)/gm;
+/** Below "二、计算题" the numbers may begin again. */
+const HEADING = /^(?=[ \t]*[一二三四五六七八九十]{1,3}、)/m;
+/** A sum in the next line belongs to these words. */
+const ASKS = /(?:[:：]|[计口笔]算|化简|解方程)\s*$/;
+const ANSWER = /(?:我|学生)的?(?:答案|作答|解答)|正确答案|错解|(?:my|correct) answer/i;
+
+interface Begin {
+  index: number;
+  number: number;
+  isSure: boolean;
+}
 
 /**
- * "1.12+7=19" may be the first question or a sum with a decimal. Where such beginnings count on from 1, tells how
- * many there are, and gives the text with a blank behind each number and a line for each question.
+ * "2.25的平方根" is a question with the number 2. Tells how many numbers there are, and gives the text with a blank
+ * behind each of them and a line for each question.
  */
 export function withNumbersApart(text: string): { count: number; text: string } {
-  const numbers = [...text.matchAll(TIGHT)].map(([, , number]) => Number(number));
-  const isCounted = numbers.every((number, at) => number === 1 || number === numbers[at - 1] + 1);
-  if (!isCounted) return { count: 0, text };
-  const apart = (_: string, begin: string | undefined, number: string) =>
-    `${begin ?? '\n'}${number}. `;
-  return { count: new Set(numbers).size, text: text.replace(TIGHT, apart) };
+  const numbers = new Set<number>();
+  let last = 0;
+  const sections = text.split(HEADING).map((section) => {
+    const begins = numbersIn(section, last);
+    const places = new Set(begins.map(({ index }) => index));
+    for (const { number } of begins) numbers.add((last = number));
+    return section.replace(TIGHT, (all, start: string | undefined, number: string, at: number) =>
+      places.has(at) ? `${start ?? '\n'}${number}. ` : all,
+    );
+  });
+  return { count: numbers.size, text: sections.join('') };
+}
+
+/** Those of one section; `last` is the number that came before it. */
+function numbersIn(text: string, last: number): Begin[] {
+  const all = (kind: RegExp) =>
+    Array.from(text.matchAll(kind), ({ index, groups }): Begin => {
+      return { index, number: Number(groups?.number), isSure: kind === SURE };
+    });
+  const [sure, tight] = [SURE, TIGHT].map(all);
+  if (!sure.length) {
+    const isCounted = tight.every(
+      ({ number }, at) => number === 1 || number === (tight[at - 1]?.number ?? last) + 1,
+    );
+    return isCounted ? tight : [];
+  }
+  const begins = [...sure, ...tight].toSorted((one, other) => one.index - other.index);
+  const found: Begin[] = [];
+  const isNumber = ({ index, number }: Begin, following?: Begin) => {
+    const previous = found.at(-1);
+    const before = text.slice(previous?.index, index);
+    const next = sure.find((other) => other.index > index);
+    if (next?.number === number) return false;
+    // Only in a row of such questions one begins within the line.
+    if (index && text[index - 1] !== '\n' && (previous?.isSure ?? true)) return false;
+    const isFollowed = number > 0 && following?.number === number + 1;
+    if (!previous) return number === 1 || number === last + 1 || isFollowed;
+    if (number !== previous.number + 1 || ASKS.test(before)) return false;
+    // A question that still waits for its answer goes on.
+    return isFollowed || ANSWER.test(before) || !ANSWER.test(text.slice(index, next?.index));
+  };
+  for (const [place, begin] of begins.entries())
+    if (begin.isSure || isNumber(begin, begins[place + 1])) found.push(begin);
+  return found;
 }

@@ -21,13 +21,14 @@ const NUMBER =
   /^\s*(?:第\s*[\d一二三四五六七八九十]{1,3}\s*题\s*[.．、:：]?|(?:题目|question)\s*\d{0,3}\s*[.．、:：]|q\s*\d{1,3}\s*[.．、:：]|例题?\s*\d{1,3}(?!\d)\s*[.．、:：]?|【题目】|\d{1,3}\s*(?:[．、)）]|[.:：](?!\d)))\s*/i;
 /** Parts of one question, which share what stands above them. */
 const PART = /^\s*(?:[（(]\s*\d{1,2}\s*[)）]|[①-⑳])/;
+const FIRST_PART = /(?<=[^a-z])(?=[（(]\s*1\s*[)）]|①)/i;
 /** "我的答案：" or 【我的答案】 */
 const label = (words: string) => `(?:【\\s*(?:${words})\\s*】\\s*[:：]?|(?:${words})\\s*[:：])`;
 const STUDENT =
-  "(?:我|学生|你)的?(?:答案|作答|解答)|我[选填写答]的?是?|错误答案|错解|原答案|(?:my|student|student's|your) answer";
+  "(?:我|学生|你)的?(?:答案|作答|解答)|我[选填写答]的?是?|错误答案|错解|原答案|(?:my|student|student's|your) ?answer";
 const WORDS = {
   student: STUDENT,
-  correct: '正确答案|参考答案|标准答案|答案|正解|订正|(?:correct )?answer|key',
+  correct: '正确答案|参考答案|标准答案|答案|正解|订正|(?:correct ?)?answer|key',
   reason: '错因|错误原因|原因|reason|why',
   analysis: '解析|分析|详解|analysis|explanation',
 };
@@ -178,17 +179,33 @@ function questionsIn(written: string) {
     .replace(SECTION, '')
     .split('\n');
   const lines = withoutTables(plainLines).flatMap(apart);
-  const startsOf = (sign: RegExp) => lines.flatMap((line, at) => (sign.test(line) ? [at] : []));
-  const blocksAt = (starts: number[]) =>
-    starts.map((start, at) => lines.slice(start, starts[at + 1]));
-  const [questions, parts] = [NUMBER, PART].map(startsOf);
-  const shared = lines.slice(0, parts[0]);
+  const questions = startsIn(lines, NUMBER);
   const blocks = questions.length
-    ? blocksAt(questions)
-    : parts.length
-      ? blocksAt(parts).map((part) => [...shared, ...part])
-      : [lines];
-  return { text: lines.join('\n'), blocks, isPaper: questions.length + parts.length > 0 };
+    ? blocksAt(lines, questions).flatMap(partsAnswered)
+    : partsOf(lines);
+  const isPaper = questions.length > 0 || lines.some((line) => PART.test(line));
+  return { text: lines.join('\n'), blocks, isPaper };
+}
+
+const startsIn = (lines: string[], sign: RegExp) =>
+  lines.flatMap((line, at) => (sign.test(line) ? [at] : []));
+const blocksAt = (lines: string[], starts: number[]) =>
+  starts.map((start, at) => lines.slice(start, starts[at + 1]));
+
+/** Each part of a question, below what all of them share. */
+function partsOf(lines: string[]) {
+  const starts = startsIn(lines, PART);
+  const shared = lines.slice(0, starts[0]);
+  return starts.length ? blocksAt(lines, starts).map((part) => [...shared, ...part]) : [lines];
+}
+
+/** Of a question that has one answer for all its parts there is only the whole. */
+function partsAnswered(question: string[]) {
+  // The first part may stand in the line of the question.
+  const [first, ...below] = question;
+  const parts = partsOf([...first.split(FIRST_PART), ...below]);
+  const isAnswered = (part: string[]) => part.some((line) => LABELS.student.test(line));
+  return parts.filter(isAnswered).length > 1 ? parts : [question];
 }
 
 /** What a student asked about an answer of theirs, as far as the reply names the right one. */
