@@ -4,15 +4,11 @@ import * as ort from 'onnxruntime-web';
 import { PaddleOcrService } from 'paddleocr';
 import sharp from 'sharp';
 import { NO_PICTURE } from './fileText.ts';
+import { sureness, textOfPage, turnOf } from './printedPage.ts';
 
 /** In pixels: finer print on a page of homework is no easier to read. */
 const LONGEST_SIDE = 2000;
 const MOST_PIXELS = 60_000_000;
-
-export interface PrintedLine {
-  text: string;
-  box: { x: number; width: number };
-}
 
 /** A view into a larger buffer would bring its neighbours along. */
 const model = async (path: string) => new Uint8Array(await readFile(path)).buffer;
@@ -34,9 +30,19 @@ export async function readPicture(bytes: Uint8Array): Promise<string> {
       charactersDictionary: [...signs.trimEnd().split('\n'), ' '],
     },
   });
-  const { width, height } = picture.info;
-  return textOfLines(await reader.recognize({ width, height, data: new Uint8Array(picture.data) }));
+  const linesIn = ({ data, info: { width, height } }: Picture) =>
+    reader.recognize({ width, height, data: new Uint8Array(data) });
+  const lines = await linesIn(picture);
+  const turn = turnOf(lines);
+  if (!turn) return textOfPage(lines);
+  const turned = await linesIn(await turnedBy(turn, picture));
+  return textOfPage(sureness(turned) > sureness(lines) * 0.9 ? turned : lines);
 }
+
+type Picture = Awaited<ReturnType<typeof openPicture>>;
+
+const turnedBy = (turn: number, { data, info }: Picture) =>
+  sharp(data, { raw: info }).rotate(turn).raw().toBuffer({ resolveWithObject: true });
 
 /** Of a picture whose end is missing the rest is read. */
 const openPicture = (bytes: Uint8Array) =>
@@ -53,24 +59,3 @@ const openPicture = (bytes: Uint8Array) =>
     .raw()
     .toBuffer({ resolveWithObject: true })
     .catch(() => process.exit(NO_PICTURE));
-
-const BEGINS = /^(?:\d{1,3}\s*[.．、)）]|[A-H]\s*[.．、)）]|[^：:]{1,8}[：:])/;
-
-/** Lines as they were meant: one that fills the page goes on in the next, and options stand below each other. */
-export function textOfLines(lines: PrintedLine[]): string {
-  const edge = Math.max(...lines.map(({ box }) => box.x + box.width));
-  let text = '';
-  let isFull = false;
-  for (const { text: written, box } of lines) {
-    const line = written
-      .trim()
-      // The letter looks like the sign, and only one of them stands before these.
-      .replace(/×(?=\s*[=+<>-])/g, 'x')
-      // Of the place for an answer only a bracket may be seen.
-      .replace(/（\s*[)）]?$/, '（　　）')
-      .replace(/(?<=^A\s*[.．、].*?)\s+(?=[B-H]\s*[.．、])/g, '\n');
-    text += (!text || (isFull && !BEGINS.test(line)) ? '' : '\n') + line;
-    isFull = box.x + box.width > edge * 0.93;
-  }
-  return text;
-}
