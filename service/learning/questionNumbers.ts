@@ -2,8 +2,8 @@
 const SURE = /^[ \t]*(?<number>\d{1,3})[ \t]*(?:\.(?!\d)|[．、])/gm;
 /** "1.12+7=19" may be the first question or a sum with a decimal. */
 const TIGHT = /(?:(^[ \t]*)|(?<=[^-−+×÷*/=√(\s])[ \t]+)(?<number>\d{1,3})\.(?=\d)/gm;
-/** Below "二、计算题" the numbers may begin again. */
-const HEADING = /^(?=[ \t]*[一二三四五六七八九十]{1,3}、)/m;
+/** Below "二、计算题" and "参考答案" the numbers may begin again. */
+const HEADING = /^(?=[ \t]*(?:[一二三四五六七八九十]{1,3}、|(?:参考)?答案|answers?\b))/im;
 /** A sum in the next line belongs to these words. */
 const ASKS = /(?:[:：]|[计口笔]算|化简|解方程)\s*$/;
 const ANSWER = /(?:我|学生)的?(?:答案|作答|解答)|正确答案|错解|(?:my|correct) answer/i;
@@ -47,20 +47,23 @@ function numbersIn(text: string, last: number): Begin[] {
   }
   const begins = [...sure, ...tight].toSorted((one, other) => one.index - other.index);
   const found: Begin[] = [];
-  const isNumber = ({ index, number }: Begin, following?: Begin) => {
+  const isNumber = ({ index, number }: Begin, place: number) => {
     const previous = found.at(-1);
-    const before = text.slice(previous?.index, index);
-    const next = sure.find((other) => other.index > index);
-    if (next?.number === number) return false;
+    if (previous && number !== previous.number + 1) return false;
     // Only in a row of such questions one begins within the line.
     if (index && text[index - 1] !== '\n' && (previous?.isSure ?? true)) return false;
-    const isFollowed = number > 0 && following?.number === number + 1;
+    let next = place + 1;
+    while (begins[next] && !begins[next].isSure) next += 1;
+    if (begins[next]?.number === number) return false;
+    const isFollowed = number > 0 && begins[place + 1]?.number === number + 1;
     if (!previous) return number === 1 || number === last + 1 || isFollowed;
-    if (number !== previous.number + 1 || ASKS.test(before)) return false;
+    const before = text.slice(previous.index, index);
+    if (ASKS.test(before)) return false;
     // A question that still waits for its answer goes on.
-    return isFollowed || ANSWER.test(before) || !ANSWER.test(text.slice(index, next?.index));
+    const after = text.slice(index, begins[next]?.index);
+    return isFollowed || ANSWER.test(before) || !ANSWER.test(after);
   };
   for (const [place, begin] of begins.entries())
-    if (begin.isSure || isNumber(begin, begins[place + 1])) found.push(begin);
+    if (begin.isSure || isNumber(begin, place)) found.push(begin);
   return found;
 }

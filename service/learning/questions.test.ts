@@ -61,6 +61,32 @@ test.each([
   ]);
 });
 
+test.each([
+  [
+    'a corrected paper, not in the words of its student',
+    '1.冰在几度熔化？\n我的答案：4 ℃\n正确答案：0 ℃\n2.25的平方根 我的答案：\n√25=5\n正确答案：±5',
+    ['冰在几度熔化？ > 0 ℃', '25的平方根 > ±5'],
+  ],
+  [
+    'a corrected paper with its answers at the end',
+    '1.甲？\n我的答案：4\n2.乙？\n我的答案：5\n参考答案\n1.丙 2.丁',
+    ['甲？ > 丙', '乙？ > 丁'],
+  ],
+  [
+    'a Word paper, whose parts count from 1',
+    '一、选择题（每题 3 分）\n\n1．甲是（　）\n\nA．一\tB．二\n\n二、解答题\n\n1．25的平方根？\n\n2．如图．\n\n(1) 求高；\n\n参考答案\n\n一、选择题\n\n1．B\n\n二、解答题\n\n1．±5　2．(1) 3',
+    ['甲是（　） > 二', '25的平方根？ > ±5', '如图．\n(1) 求高； > (1) 3'],
+  ],
+  [
+    'answers that may belong to two questions: neither',
+    '一、填空\n1．甲\n二、解答\n1．乙\n2．丙\n答案\n1．丁 2．戊',
+    ['丙 > 戊'],
+  ],
+])('an exam takes its answers from %s', (_, paper, questions) => {
+  const made = ask(paper, ['choice', 'short']);
+  expect(made.map(({ question, answer }) => `${question} > ${answer}`)).toEqual(questions);
+});
+
 test('exercises bring their own answers, and nothing is asked twice', () => {
   const written = ask(LESSON, ['blank', 'short']);
   expect(written).toContainEqual(

@@ -1,7 +1,8 @@
 import { markdownToPlainText } from '#content/plainText.ts';
 import { type Language, languageOf } from '../answers/demo/topics.ts';
 import type { Difficulty, Kind, MadeQuestion, Wishes } from './questions.ts';
-import { withoutOptions } from './reading.ts';
+import { withNumbersApart } from './questionNumbers.ts';
+import { SECTION, withoutOptions, withoutOwnAnswers } from './reading.ts';
 
 /** Where the answer goes in a question. */
 export const GAP = '____';
@@ -143,10 +144,17 @@ function sectionsOf(text: string): Section[] {
 }
 
 const OWN_ANSWER =
-  /(?<!\s)\s*(?:【(?:参考|正确)?答案】|(?:参考|正确)?答案[:：]|\b(?:correct )?answer:)\s*/i;
+  /(?<!\s)\s*(?:【(?:参考|正确)?答案】|(?:(?:参考|正确)?答案|订正|正解)[:：]|\b(?:correct )?answer:)\s*/i;
+/** Below the questions, for all of them. */
+const ANSWERS = /^[ \t>]*\*{0,2}(?:参考)?(?:答案|Answers?\b)[:：]?\*{0,2}[:：]?/im;
+/** Word leaves a blank line between a question and its options or parts. */
+const WITHIN = /(?<=\S[ \t]*)\n(?:[ \t]*\n)+(?=[ \t]*(?:[(（]?[A-H]\s*[.．、)）]|[(（]\d))/g;
 
 /** Numbered exercises, with the answers below all of them or each with its own. */
-function exercisesIn({ topic, body }: Section): Fact[] {
+function exercisesIn({ topic, body: written }: Section): Fact[] {
+  const unanswered = withoutOwnAnswers(written);
+  const { count, text } = withNumbersApart(unanswered);
+  const body = count > 1 ? text : unanswered;
   const exercise = (question: string, answer: string): Fact => {
     const { question: asked, options } = withoutOptions(question);
     const chosen =
@@ -155,23 +163,43 @@ function exercisesIn({ topic, body }: Section): Fact[] {
     const fact = { text, others: [], source: text, topic, level: 3 };
     return chosen ? { ...fact, answer: chosen, options } : { ...fact, answer };
   };
-  const own = body.split(/^[ \t]*\d+[.．、)）](?!\d)/m).flatMap((one, at) => {
+  const own = body.split(/^[ \t]*\d+(?:\.(?!\d)|[．、)）])/m).flatMap((one, at) => {
     const [question, told = ''] = one.split(OWN_ANSWER);
     const [answer] = told.split(/\n|\s*【|\s+解析[:：]/);
     return at && question.trim() && answer ? [exercise(question, answer.trim())] : [];
   });
   if (own.length > 1) return own;
-  const [asked, answers] = body.split(
-    /^[ \t>]*\*{0,2}(?:参考)?(?:答案|Answers?\b)[:：]?\*{0,2}[:：]?/im,
-  );
-  const questions = asked.matchAll(
-    /^[ \t]*(\d+)(?:[.、)）][ \t]+|[.．、)）](?!\d))(.+(?:\n(?![ \t]*\d+[.．、)）](?!\d)|[ \t]*$).+)*)/gm,
-  );
-  const below = [...questions].flatMap(([, number, question]) => {
-    const answer = answers && numbered(inFull(answers), Number(number));
+  const [asked, answers] = body.replace(WITHIN, '\n').split(ANSWERS);
+  if (!answers) return own;
+  const questions = headedParts(asked).flatMap(({ heading, part }) => {
+    const numbers = part.matchAll(
+      /^[ \t]*(\d+)(?:\.(?!\d)|[．、)）])(.+(?:\n(?![ \t]*\d+(?:\.(?!\d)|[．、)）])|[ \t]*$).+)*)/gm,
+    );
+    return Array.from(numbers, ([, number, question]) => ({ heading, number, question }));
+  });
+  const keys = headedParts(inFull(answers));
+  const below = questions.flatMap(({ heading, number, question }) => {
+    // Where each part counts from 1, only its heading tells which answer is meant.
+    const isOnly = questions.filter((other) => other.number === number).length === 1;
+    const own = keys.filter((key) => key.heading === heading);
+    const [answer] = [...own, ...(isOnly ? keys : [])]
+      .map(({ part }) => numbered(part, Number(number)))
+      .filter(Boolean);
     return answer ? [exercise(question, answer)] : [];
   });
   return below.length ? below : own;
+}
+
+/** What stands below headings such as "二、填空题". */
+function headedParts(text: string) {
+  const [first, ...others] = `\n${text}`
+    .replace(SECTION, (heading) => `${heading.split('、')[0]}、`)
+    .split(/^[ \t]*(?=[一二三四五六七八九十]{1,3}、)/m);
+  const headed = others.map((part) => {
+    const [heading] = part.split('、');
+    return { heading, part: part.replace(/^[^\d\n]+/, '') };
+  });
+  return [{ heading: '', part: first }, ...headed];
 }
 
 const gapsIn = (question: string) => question.trim().replace(/_{2,}/g, GAP);
@@ -190,11 +218,11 @@ const inFull = (answers: string) =>
 /** The answer with this number, up to the next one. */
 function numbered(answers: string, number: number) {
   const start = (wanted: number) =>
-    new RegExp(String.raw`(?:^|[\s·;；])${wanted}(?:[.、)）]\s*|\s+)(?=\S)`).exec(answers);
+    new RegExp(String.raw`(?:^|[\s·;；])${wanted}(?:[.．、)）]\s*|\s+)(?=\S)`).exec(answers);
   const from = start(number);
   if (!from) return '';
   const rest = answers.slice(from.index + from[0].length);
-  const next = new RegExp(String.raw`[\s·;；]${number + 1}(?:[.、)）]\s*|\s+)\S`).exec(rest);
+  const next = new RegExp(String.raw`[\s·;；]${number + 1}(?:[.．、)）]\s*|\s+)\S`).exec(rest);
   return rest
     .slice(0, next?.index)
     .replace(/[\s·;；]+$/, '')

@@ -60,7 +60,7 @@ const RIGHT = /^[✓✔√]/;
 const REMARK =
   /^\s*(?:【?(?:\S{0,6}老师|评语|批注|得分|知识点|考点|难度|teacher|comment|score)\s*[:：】]|[一二三四五六七八九十]{1,3}、)/i;
 /** "二、填空题（每空 2 分）", above the questions that follow. */
-const SECTION =
+export const SECTION =
   /^[ \t]*[一二三四五六七八九十]{1,3}、[ \t]*\n?[^\s，。]{0,6}题[：:]?(?:[ \t]*[（(].*)?$/gm;
 const WORKING = /[=＝≈]|^\s*[∴∵]/;
 
@@ -206,6 +206,22 @@ function partsAnswered(question: string[]) {
   const parts = partsOf([...first.split(FIRST_PART), ...below]);
   const isAnswered = (part: string[]) => part.some((line) => LABELS.student.test(line));
   return parts.filter(isAnswered).length > 1 ? parts : [question];
+}
+
+const IS_CORRECTED = new RegExp(label(STUDENT), 'i');
+/** A blank line, or the answers below all questions. */
+const END = /^\s*(?:$|(?:参考)?答案|answers?\b)/i;
+
+/** A corrected paper without what its student has answered. */
+export function withoutOwnAnswers(written: string) {
+  if (!IS_CORRECTED.test(written)) return written;
+  let isOwn = false;
+  const isLeft = (line: string) => {
+    const isOther = [...Object.values(LABELS), NUMBER, END].some((start) => start.test(line));
+    if (isOther) isOwn = LABELS.student.test(line);
+    return !isOwn;
+  };
+  return written.split('\n').flatMap(apart).filter(isLeft).join('\n');
 }
 
 /** What a student asked about an answer of theirs, as far as the reply names the right one. */
