@@ -150,16 +150,21 @@ test('a text full of blanks holds up nobody', { timeout: 10_000 }, () => {
   expect(mistakesInText(`${' '.repeat(1e5)}1`)).toEqual([]);
 });
 
-test('a chat tells the right answer in its reply', () => {
-  const [found] = mistakesInTalk(
+test.each([
+  [
     '三角形的面积是多少？我算出来是 $18$。',
     '只差一步：\n\n$$S=\\frac12\\times3\\times6=9$$',
-  );
-  expect(found).toMatchObject({
-    question: '三角形的面积是多少？',
-    student_answer: '$18$',
-    correct_answer: '$9$',
-  });
+    '$18$ > $9$',
+  ],
+  ['解方程 3x+5=20，我算出 x=8，答案错在哪？', '移项：$3x = 15$\n得：$x = 5$', 'x=8 > x = 5'],
+  ['25-5×3 我算成了 60 了。', '$$25-5\\times 3 = 10$$\n\n结果是 **10**。', '60 > 10'],
+  ['Solve 3x+5=20. I got x=8. Why?', '$x = 5$', 'x=8 > x = 5'],
+  ['3÷2=？我得 1.5', '$$3\\div2=\\frac32$$', undefined],
+  ['解方程 3x+5=20，我得先移项吗？', '得：$x = 5$', undefined],
+  ['解方程 3x+5=20，我算出 x=8。', '先移项：$3x = 15$，再算一步试试。', undefined],
+])('a chat about %j tells the right answer in its reply', (asked, reply, mistake) => {
+  const [found] = mistakesInTalk(asked, reply);
+  expect(found && `${found.student_answer} > ${found.correct_answer}`).toBe(mistake);
 });
 
 test('chats are read for mistakes; known ones are named, and only what is confirmed is saved', async () => {

@@ -1,5 +1,7 @@
 import { type Json, textOf } from '../base/http.ts';
+import { plainAnswer } from './plainAnswer.ts';
 import { withNumbersApart } from './questionNumbers.ts';
+import { compareValues } from './sameValue.ts';
 
 // Finds mistakes in what students write themselves, by the words and signs that mark one: their own answer,
 // and the right one. A question without both is no mistake that could be told from the text.
@@ -66,10 +68,18 @@ const WORKING = /[=＝≈]|^\s*[∴∵]/;
 
 /** An answer within a sentence: quoted, a formula, a letter, or the words up to the next stop. */
 const ANSWER = '(“[^”]+”|"[^"]+"|\\$[^$]+\\$|[A-H](?![a-zA-Z])|[^，。,;；！!？?]{1,40})';
+/** What somebody has worked out: "x=5" or "3.5 千米了，为什么？", up to the next word. "我得先移项" is none. */
+const RESULT =
+  '(\\$[^$]+\\$|(?:[a-zA-Z]\\s*[=＝]\\s*)?[-−]?\\d[^，。,;；！!？?]{0,40}?)(?=\\s*(?:了|哪|对|错|为|是|怎|[，。,;；！!？?]|\\.(?!\\d)|$))';
+const SAID =
+  '写(?:成|了|的是)?|列的是|选(?:了|的是|的)?|说|填(?:了|的是)?|算出来是|答(?:了|的是)?|所以面积是';
+const GOT = '(?:算(?:出来?|成|得|的)?|得(?:到|出)?)(?:了|的?是)?';
 const OWN = new RegExp(
-  `我(?:又|就|抢着|这次|还)?(?:[^。？！]{0,24}?)(?:写(?:成|了|的是)?|列的是|选(?:了|的是|的)?|说|填(?:了|的是)?|算出来是|答(?:了|的是)?|所以面积是)\\s*${ANSWER}`,
+  `我(?:又|就|抢着|这次|还)?(?:[^。？！]{0,24}?)(?:(?:${SAID})\\s*${ANSWER}|${GOT}\\s*${RESULT})`,
 );
-const WORKED_OUT = new RegExp(`(?:算出来是|得到的是|结果是|所以[^，。]{0,8}是)\\s*${ANSWER}`);
+const WORKED_OUT = new RegExp(
+  `(?:算出来是|得到的是|结果是|所以[^，。]{0,8}是)\\s*${ANSWER}|\\bI got\\s*${RESULT}`,
+);
 const TOLD = new RegExp(`(?:应该是|正确的是|正确答案是|答案是|应当是|应选)\\s*${ANSWER}`);
 
 /** A letter before an option. Only behind a blank may it have the comma of a list: "A、B、C 三点". */
@@ -288,8 +298,12 @@ function readProse(text: string, reply = ''): ReadMistake[] {
   const own = OWN.exec(text) ?? WORKED_OUT.exec(text);
   if (!own) return [];
   const said = TOLD.exec(text.slice(own.index + own[0].length)) ?? TOLD.exec(reply);
-  const student = unquoted(own[1]);
+  const student = unquoted(own[1] ?? own[2]);
   const correct = said ? unquoted(said[1]) : rightIn(reply, student);
+  // The reply may only write it otherwise: 3/2 for 1.5.
+  const isSame = () =>
+    ['same', 'likely'].includes(compareValues(plainAnswer(correct), plainAnswer(student)));
+  if (!said && isSame()) return [];
   const before = text.slice(0, own.index).trim();
   const options = before.split('\n').flatMap((line) => {
     const option = OPTION.exec(line);
@@ -304,7 +318,10 @@ function readProse(text: string, reply = ''): ReadMistake[] {
     .replace(/(?<=[？?。）)＿_])\s*(?:\n\s*\n|这次我|我)[^]*$/, '')
     .replace(/(?:这次|[，,])$/, '')
     .trim();
-  const isQuestion = /[？?]|[＿_]{2,}|（\s*）|求|解(?:释|方程|不等式)|计算|化简/.test(asked);
+  const isQuestion =
+    /[？?=＝]|[＿_]{2,}|（\s*）|求|解(?:释|方程|不等式)|计算|化简|\d\s*[-−+×÷*/]\s*[\d(（]/.test(
+      asked,
+    );
   if (!isQuestion) return [];
   return mistakeOf(asked, options, student, correct, said ? 0.85 : 0.6, {
     analysis: reply,
@@ -313,12 +330,22 @@ function readProse(text: string, reply = ''): ReadMistake[] {
 
 /** What a reply stresses, or where its last formula ends when the answer was a number. */
 function rightIn(reply: string, student: string) {
-  const resultsIn = (end: RegExp) => [...reply.matchAll(end)].map(([, result]) => result.trim());
-  const result = [
-    ...resultsIn(/=\s*([^=$]+?)\s*\$(?!\$)/g),
-    ...resultsIn(/=\s*([^=$]+?)\s*\$\$/g),
-  ].at(-1);
-  if (student.startsWith('$') && result) return `$${result}$`;
+  const [, unknown] = /^\$?\s*([a-z])\s*[=＝]/i.exec(student) ?? [];
+  const resultsIn = (formulas: RegExp) =>
+    [...reply.matchAll(formulas)].flatMap(([, formula = '']) => {
+      const [first, ...others] = formula.split('=');
+      const name = first.replace(/\\[a-z]+|_\{[^}]*\}/gi, '').trim();
+      // 3x = 15 is only on the way to a result.
+      const isResult = unknown ? name === unknown : /^(?:[a-z]|[^a-z]*)$/i.test(name);
+      return isResult ? others.slice(-1) : [];
+    });
+  const result = [...resultsIn(/\$\$[^$]+\$\$|\$([^$]+)\$/g), ...resultsIn(/\$\$([^$]+)\$\$/g)].at(
+    -1,
+  );
+  if (result && new RegExp(`^${RESULT}$`).test(student)) {
+    const right = (unknown ? `${unknown} = ` : '') + result.trim();
+    return /^\$|\\/.test(student + right) ? `$${right}$` : right;
+  }
   return /是\s*\*\*([^*]{1,40})\*\*/.exec(reply)?.[1] ?? /译成“([^”]+)”/.exec(reply)?.[1] ?? '';
 }
 

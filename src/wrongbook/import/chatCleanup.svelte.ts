@@ -21,6 +21,9 @@ import type { WrongbookDetail } from '#wrongbook/wrongbookDetail.svelte.ts';
 const LONGEST = 30 * 60_000;
 const PAUSE = 2500;
 const FAILED = textKey('AI cleanup failed. Please try again later.');
+const NONE = textKey(
+  'No mistakes were found. If there are some, choose another model or add them yourself.',
+);
 
 export type CleanupScope = 'current' | 'selected' | 'all';
 
@@ -173,22 +176,17 @@ export class ChatCleanup {
   async #take(result: WrongbookExtraction, save: boolean) {
     const { t } = get(i18n);
     this.#show(save ? { ...result, items: [] } : result);
-    const usage = this.usage && t('; {{usage}}', { usage: this.usage });
-    if (!save) {
-      const duplicates = skippedText(this.duplicates.length, get(i18n));
-      return t('Generated {{count}} preview items{{duplicates}}{{usage}}', {
-        count: this.preview.length,
-        duplicates,
-        usage,
-      });
-    }
+    const known = save ? result.duplicate_count : this.duplicates.length;
+    const values = {
+      count: save ? Number(asRecord(result).saved_count ?? result.count) || 0 : this.preview.length,
+      duplicates: skippedText(known, get(i18n)),
+      usage: this.usage && t('; {{usage}}', { usage: this.usage }),
+    };
+    if (!values.count && !known) throw NONE;
+    if (!save) return t('Generated {{count}} preview items{{duplicates}}{{usage}}', values);
     await this.#detail.load();
     this.#onSaved();
-    return t('Cleaned up and saved {{count}} mistakes{{duplicates}}{{usage}}', {
-      count: Number(asRecord(result).saved_count ?? result.count) || 0,
-      duplicates: skippedText(result.duplicate_count, get(i18n)),
-      usage,
-    });
+    return t('Cleaned up and saved {{count}} mistakes{{duplicates}}{{usage}}', values);
   }
 
   savePreview() {

@@ -79,3 +79,18 @@ test('a preview is saved once, however often the button is pressed', async () =>
   expect(saveWrongbookExtractedItems).toHaveBeenCalledOnce();
   expect(cleanup.preview).toEqual([]);
 });
+
+test.each([
+  ['No mistakes were found. If there are some, choose another model or add them yourself.', '', 0],
+  ['', 'Cleaned up and saved 0 mistakes, skipped 2 duplicates', 2],
+])('a chat without anything new says %j%j', async (error, message, duplicate_count) => {
+  const result = { saved_count: 0, duplicate_count };
+  vi.mocked(startWrongbookChatExtraction).mockResolvedValue({
+    job_id: 'j',
+    status: 'completed',
+    result,
+  });
+  const { cleanup, detail } = open();
+  await cleanup.start('all', true);
+  expect(detail.actions).toMatchObject({ error, message });
+});
