@@ -163,6 +163,8 @@ test('Enter confirms a text of one line, but not while Chinese is being composed
   const props = { show: true, input: true, inputLabel: 'Title', inputValue: 'Old', onConfirm };
   const screen = await render(ConfirmDialog, props);
   const title = screen.getByLabelText('Title');
+  // A new name can be changed again.
+  await expect.element(screen.getByRole('alertdialog')).not.toHaveTextContent('cannot be undone');
   title
     .element()
     .dispatchEvent(
