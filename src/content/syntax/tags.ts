@@ -27,8 +27,19 @@ export const knownTags: MarkedExtension['tokenizer'] = {
 const opens = (token: Token, name: string) =>
   token.type === 'html' && token.raw.slice(1, name.length + 1).toLowerCase() === name;
 
-/** What follows on a line break that the text speaks of: "“<br>”表示什么", "<br> 标签". */
-const SPOKEN_OF = /^(?:[”"]|\s*(?:标签|标记|元素|tags?\b|elements?\b))/;
+/**
+ * What stands around a line break that the text speaks of: "“<br>”表示什么", "<br> 标签". Between the lines of a table's
+ * cell, the same words and marks may follow.
+ */
+const SPOKEN_OF: [before: RegExp, after: RegExp][] = [
+  [/“$|^[^"]*"(?:[^"]*"[^"]*")*$/, /^[”"]/],
+  [/(?:^|\s)$/, /^[^\S\n]*(?:标签|标记|元素|tags?\b|elements?\b)/],
+];
+
+const isSpokenOf = (said: Token[], next: string) =>
+  SPOKEN_OF.some(
+    ([before, after]) => after.test(next) && before.test(said.map(({ raw }) => raw).join('')),
+  );
 
 /** A tag without its partner is what the text speaks of: "请解释 <div> 标签". */
 export const loneTag: TokenizerAndRendererExtension = {
@@ -37,7 +48,7 @@ export const loneTag: TokenizerAndRendererExtension = {
   tokenizer(source, before): Tokens.Text | undefined {
     const raw = tagAt(source);
     if (!raw) return;
-    if (/^<w?br\b/i.test(raw) && SPOKEN_OF.test(source.slice(raw.length)))
+    if (/^<w?br\b/i.test(raw) && isSpokenOf(before, source.slice(raw.length)))
       return { type: 'text', raw, text: raw };
     if (!isPairTag(raw)) return;
     const ended = /^<\/(\w+)/.exec(raw)?.[1].toLowerCase();
