@@ -143,7 +143,10 @@ test('an answer stays with its assignment, and the address keeps every tab', asy
   const later = await page.context().newPage();
   await later.goto('/classroom/yunshan-7-2?tab=tasks');
   await later.getByRole('button', { name: first }).click();
-  await expect(later.getByRole('textbox', { name: '在这里写作业' })).toHaveValue('给甲的回答');
+  const kept = later.getByRole('textbox', { name: '在这里写作业' });
+  await expect(kept).toHaveValue('给甲的回答');
+  await kept.fill('');
+  await expect(kept).toHaveValue('');
   await later.close();
 
   await page.goBack();

@@ -13,7 +13,7 @@ interface TypedAnswer {
   room: string;
   title: string;
 }
-const typed = new SvelteMap<string, TypedAnswer>();
+const typed = new SvelteMap<string, TypedAnswer | undefined>();
 onSessionEnd(() => typed.clear());
 
 /** Homework takes more than one evening: unlike other drafts it stays when the browser is closed. */
@@ -39,6 +39,8 @@ export const typedAnswers = {
       .filter((answer) => answer.room === room && answer.text.trim()),
   delete(assignmentId: string) {
     store().remove(nameOf(assignmentId));
+    // Whoever reads words that only the device has kept hears of a change of this map alone.
+    typed.set(assignmentId, undefined);
     typed.delete(assignmentId);
   },
 };
