@@ -60,6 +60,7 @@ const SHEET =
   '<table><colgroup><col width=64></colgroup><tr><td>路口</td><td>深|度</td></tr><tr><td rowspan=2>学府<br>路口</td><td align=right>18</td></tr><tr><td>21</td></tr></table>';
 const FRAME =
   '<table><tr><td><div>def f():</div><br><br><div>&nbsp; return 1</div></td></tr></table>';
+const MAIL = '<div>老师好：</div><div><span><br></span></div><div>作业在这里。</div>';
 const WEB =
   '<h2 onclick="x()">题</h2><p>看<a href="javascript:x()">这里</a><img src=x onerror="x()"></p><script>x()</script>';
 
@@ -83,6 +84,7 @@ test.each([
     '| 路口 | 深\\|度 |\n| --- | --- |\n| 学府 路口 | 18 |\n|  | 21 |',
   ],
   ['a text in a frame', { 'text/html': FRAME }, 'def f():\n\n\n  return 1'],
+  ['a mail', { 'text/html': MAIL }, '老师好：\n\n作业在这里。'],
   ['a web page', { 'text/html': WEB }, '## 题\n看这里'],
   ['a program', { 'text/plain': 'def f():\r\n\r\n    return 1' }, 'def f():\n\n    return 1'],
 ])('what is copied from %s is sent as it is seen', async (_, types, written) => {
