@@ -166,7 +166,10 @@ export class WrongbookDetail {
 
   /** Exams file mistakes, and teachers comment on them. Nobody has asked for it: a failure says nothing. */
   async renew() {
-    if (!this.isFresh || this.#running) return;
+    if (this.settingsFailure) void this.readSettings();
+    if (this.#running) return;
+    if (this.failure) return this.reload().catch(() => {});
+    if (!this.isFresh) return;
     const known = this.wrongbook;
     const newest = await getWrongbook(this.id).catch(() => known);
     const isSame =
@@ -206,6 +209,7 @@ export class WrongbookDetail {
     this.files = Array.isArray(files) ? files : [];
     this.folder = folder;
     this.isFresh = true;
+    this.failure = undefined;
     // Unless something was reviewed meanwhile, the mistakes say themselves how they stand.
     if (this.plan.told === told) this.plan.told = {};
     this.#forgetMissing();
