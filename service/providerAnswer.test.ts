@@ -5,14 +5,17 @@ import { readAnswer, thoughtTags } from './answers/providerAnswer.ts';
 const thought = (text: string) => `<details type="reasoning" done="true">\n${text}\n</details>\n\n`;
 const stop = { choices: [{ finish_reason: 'stop' }] };
 
-async function read(deltas: object[], { tags = null as unknown, end = [stop] as object[] } = {}) {
+async function read(
+  deltas: object[],
+  { tags = null as unknown, end = [stop] as object[], goesOn = false } = {},
+) {
   async function* chunks() {
     for (const delta of deltas) yield { choices: [{ delta }] };
     yield* end;
   }
   const message = { content: '' };
   const say = (_chinese: string, english: string) => english;
-  const pieces: AsyncIterable<AnswerPiece> = readAnswer(chunks(), thoughtTags(tags), say);
+  const pieces: AsyncIterable<AnswerPiece> = readAnswer(chunks(), thoughtTags(tags), say, goesOn);
   const error = await (async () => {
     for await (const piece of pieces) applyPiece(message, piece);
   })().catch(({ message }) => message);
@@ -68,4 +71,8 @@ test.each([
   ],
 ])('an answer is not taken for whole when %s', async (_why, deltas, end, expected) => {
   expect(await read(deltas, { end })).toEqual(expected);
+});
+
+test('an answer that is to go on may be complete', async () => {
+  expect(await read([], { goesOn: true })).toEqual({ content: '' });
 });

@@ -22,6 +22,7 @@ export async function* readAnswer(
   chunks: AsyncIterable<unknown>,
   tags: Tags,
   say: Say,
+  mayBeEmpty = false,
 ): AsyncGenerator<AnswerPiece> {
   const calls = new Map<unknown, Call>();
   const images: string[] = [];
@@ -73,7 +74,8 @@ export async function* readAnswer(
       `The model wants to use ${names}, which is not connected here.`,
     );
   }
-  if (!written && !calls.size && !images.length) throw new Error('The answer is empty.');
+  if (!written && !calls.size && !images.length && !mayBeEmpty)
+    throw new Error('The answer is empty.');
   if (!ended) throw new Error('The answer broke off.');
 }
 

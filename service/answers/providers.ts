@@ -253,7 +253,10 @@ export async function* askProvider(
     );
     yield { type: 'status', data: { action: 'partly_read', description, done: true } };
   }
-  yield* readAnswer(chunksOf(response), thoughtTags(params.reasoning_tags), question.say);
+  const tags = thoughtTags(params.reasoning_tags);
+  // An answer that is to go on may be complete.
+  const mayBeEmpty = question.messages.at(-1)?.role === 'assistant';
+  yield* readAnswer(chunksOf(response), tags, question.say, mayBeEmpty);
 }
 
 /** The steps of an answer, be it streamed or whole. */

@@ -95,6 +95,8 @@ export class AnswerDelivery {
     // Whether one from elsewhere broke off, the service has said.
     if (isElsewhere) return session.change(answerId, { done: true });
     session.change(answerId, { done: true, interrupted: undefined });
+    if (run?.begun && run.begun.trimEnd() === this.#textOf(answerId).trimEnd())
+      session.tell('info', get(i18n).t('This answer is already complete'));
 
     const { responseAutoCopy, responseAutoPlayback } = get(settings);
     if (responseAutoCopy && session.onScreen)

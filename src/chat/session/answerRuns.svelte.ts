@@ -4,6 +4,8 @@ export interface AnswerRun {
   answerId: string;
   /** The filters that were switched on for the question. */
   filterIds: string[];
+  /** What stood there already, where an answer goes on. */
+  begun?: string;
   /** This is the model that names a new chat. */
   leads?: boolean;
   /** The service's task that writes it. */

@@ -151,6 +151,7 @@ export class ChatSession extends LiveChat {
     const model = findModel(modelId);
     if (!model) return this.tell('error', get(i18n).t('Model {{modelId}} not found', { modelId }));
     const run = this.runs.start(answer.id, this.composer.selectedFilterIds);
+    run.begun = answer.content;
     this.change(answer.id, { done: false, error: undefined, interrupted: undefined });
     await this.errand(() => askModel(this, run, model, this.branch));
   }

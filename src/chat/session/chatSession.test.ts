@@ -670,13 +670,17 @@ test('regenerating one of several answers asks its model alone, with an instruct
   expect(Object.keys(chat.history.messages)).toHaveLength(4);
 });
 
-test('continuing adds to the same answer; without its model it says so', async () => {
+test('continuing adds to the same answer; without more to add, or its model, it says so', async () => {
   const chat = await asked();
   const [{ id }] = answersOf(chat);
   await write(chat, id, 'chat:completion', { content: 'Once upon', done: true });
   await chat.continueResponse();
   expect(service.asked[1]).toMatchObject({ id, messages: [{}, { content: 'Once upon' }] });
   await write(chat, id, 'chat:completion', { content: 'Once upon a time', done: true });
+  expect(toast.info).not.toHaveBeenCalled();
+  await chat.continueResponse();
+  await write(chat, id, 'chat:completion', { content: 'Once upon a time', done: true });
+  expect(toast.info).toHaveBeenCalledWith('This answer is already complete');
 
   models.set([model('b')]);
   await chat.continueResponse();
