@@ -29,6 +29,26 @@ it('tells every page of a person at once when something is read, and nobody else
   stranger.disconnect();
 });
 
+it('what comes while a page connects is told to it afterwards, and to none that began later', async () => {
+  const token = await service.signIn('student');
+  const socket = await service.connect(token);
+  const heard: string[] = [];
+  socket.onAny((event) => heard.push(event));
+  socket.disconnect();
+  notify(service.platform, ['student'], { title: 'Task', text: '', link: '' });
+  for (const page_age of [60_000, 0]) {
+    socket.auth = { session_ticket: token, page_age };
+    const isBack = new Promise<void>((resolve) => socket.once('connect', resolve));
+    socket.connect();
+    await isBack;
+    service.platform.realtime.send('student', 'last', {});
+    await expect.poll(() => heard.at(-1)).toBe('last');
+    socket.disconnect();
+    heard.push('');
+  }
+  expect(heard).toEqual(['tarnis:notifications', 'last', '', 'last', '']);
+});
+
 it('an invitation can be answered after a hundred other notices, too', async () => {
   const [principal, guest] = [
     service.as(await service.signIn('principal')),

@@ -9,12 +9,15 @@ import type { Platform } from './platform.ts';
 const CHECK_TIME = 2000;
 /** Milliseconds in which a page that has lost its connection is expected back. */
 const COMES_BACK = 20_000;
+const NEWS = 'tarnis:notifications';
 
 /** The live connection: who is here, and the events that go to them. */
 export class Realtime {
   readonly server: Server;
   #platform: Platform;
   #check: NodeJS.Timeout;
+  /** When the notices of each person last changed, on a clock that nobody sets. */
+  #newsAt = new Map<unknown, number>();
 
   constructor(http: HttpServer, platform: Platform) {
     this.#platform = platform;
@@ -36,6 +39,12 @@ export class Realtime {
   /** An event for one person, on every page that this person has open. */
   send(personId: string, event: string, payload: unknown) {
     this.server.to(roomOf(personId)).emit(event, payload);
+  }
+
+  /** The notices of a person have changed. A page that is still connecting hears of it once it is here. */
+  tellNews(personId: string) {
+    this.#newsAt.set(personId, performance.now());
+    this.send(personId, NEWS, {});
   }
 
   /**
@@ -126,7 +135,10 @@ export class Realtime {
   }
 
   #welcome(socket: Socket) {
-    this.#announce(socket, socket.handshake.auth);
+    const { auth } = socket.handshake;
+    this.#announce(socket, auth);
+    const newsAt = this.#newsAt.get(socket.data.person) ?? -Infinity;
+    if (performance.now() - newsAt < auth.page_age) socket.emit(NEWS, {});
     socket.on('tarnis:session', (payload) =>
       this.#announce(socket, isRecord(payload) ? payload.auth : null),
     );
@@ -162,7 +174,7 @@ export function announceNotices({ notices, realtime }: Platform) {
   notices.onChange = ({ owner }) => {
     if (!people.size) {
       setImmediate(() => {
-        for (const person of people) realtime.send(person, 'tarnis:notifications', {});
+        for (const person of people) realtime.tellNews(person);
         people.clear();
       });
     }

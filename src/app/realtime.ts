@@ -59,7 +59,9 @@ async function connectRealtime(websocketOnly: boolean) {
     reconnectionDelayMax: LONGEST_PAUSE,
     randomizationFactor: 0.5,
     // Asked at every handshake, since a later sign-in has another ticket.
-    auth: (answer) => answer({ ...sessionTicket(), page }),
+    // A page's first connection tells how old the page is: what came since then it may not have read.
+    auth: (answer) =>
+      answer({ ...sessionTicket(), ...(page ? { page } : { page_age: performance.now() }) }),
   });
   let heartbeat: ReturnType<typeof setInterval> | undefined;
 
