@@ -4,9 +4,11 @@ import { expect, test, type Page } from '@playwright/test';
 const signIn = (page: Page, person: string) =>
   page.request.post('/tarnis/control/sign-in', { data: { person } });
 
+const HOUR = 3600;
+
 const assign = (page: Page, classroom: string, title: string) =>
   page.request.post(`/tarnis/platform/v2/learning/classrooms/${classroom}/assignments`, {
-    data: { title, instructions: title },
+    data: { title, instructions: title, due_at: Math.floor(Date.now() / 1000) + HOUR },
   });
 
 test('the task that was chosen is the one renamed, and the one withdrawn', async ({ page }) => {
@@ -97,6 +99,8 @@ test('homework that another device has handed in is replaced only after a look a
   await signIn(page, 'teacher');
   await assign(page, 'yunshan-7-2', title);
   const phone = await (await browser.newContext()).newPage();
+  // Its clock is wrong.
+  await phone.clock.setSystemTime(Date.now() + 3 * HOUR * 1000);
   const answerOf = (device: Page) => device.getByRole('textbox', { name: '在这里写作业' });
   for (const device of [page, phone]) {
     await signIn(device, 'li-zihan');
@@ -164,18 +168,12 @@ test('what a teacher sets comes to the page that a student has open, and leaves 
   await signIn(page, 'li-zihan');
   const [first, second] = ['甲', '乙'].map((name) => `${name}项 ${randomUUID()}`);
   await assign(teacher, 'yunshan-7-2', first);
-  const connected = Promise.withResolvers<void>();
-  page.on('websocket', (socket) =>
-    socket.on('framereceived', ({ payload }) => {
-      if (String(payload).startsWith('40')) connected.resolve();
-    }),
-  );
   await page.goto('/classroom/yunshan-7-2?tab=tasks');
   await page.getByRole('button', { name: first }).click();
   const answer = page.getByRole('textbox', { name: '在这里写作业' });
   await answer.fill('写到一半');
   await answer.blur();
-  await connected.promise;
+  // The page may still be connecting.
   await assign(teacher, 'yunshan-7-2', second);
   await expect(page.getByRole('button', { name: second })).toBeVisible();
   await expect(answer).toHaveValue('写到一半');

@@ -201,6 +201,7 @@ export function classrooms(platform: Platform) {
         can_manage: manages,
         current_user_role: standingIn(platform, person, room),
         audit_logs: manages ? classroomLogsOf(platform, room, speaksChinese(c)) : [],
+        server_time: Date.now() / 1000,
       });
     })
     .patch('/:id', async (c) => {

@@ -22,10 +22,10 @@ import { educationAccess, loadPermissions } from '#app/educationAccess.ts';
 import { user } from '#app/stores.ts';
 import { Answer } from '#base/answer.svelte.ts';
 import { latest } from '#base/latest.ts';
+import { ServiceClock } from '#base/serviceClock.svelte.ts';
 import { textKey } from '#base/textKey.ts';
 import { PageActions } from '#components/common/pageActions.svelte.ts';
 import { toast } from '#components/common/toast.ts';
-import { ExamClock } from '#exams/attempt/examClock.svelte.ts';
 import { EXAM_DELETED, ExamSitting, isSubmitted } from '#exams/attempt/examSitting.svelte.ts';
 import { lateAnswers } from '#exams/attempt/unsentAnswers.ts';
 import { Proctoring } from '#exams/attempt/proctoring.svelte.ts';
@@ -54,7 +54,7 @@ interface Address {
 /** What the exam page shows and does: all exams, one of them open, and the attempt at it. */
 export class ExamDesk {
   readonly actions = new PageActions();
-  readonly clock = new ExamClock();
+  readonly clock = new ServiceClock();
   readonly proctoring = new Proctoring(this.clock);
 
   readonly list = new Answer(async () => (await Promise.all([listExams(), loadPermissions()]))[0]);

@@ -79,6 +79,8 @@ export interface ClassroomWorkspace {
   can_manage?: boolean;
   current_user_role?: ClassroomRole;
   audit_logs?: ClassroomAuditEntry[];
+  /** Now, as the service has it. */
+  server_time?: number;
 }
 export interface ClassroomStudentProfile extends StudentFigures {
   student_no?: string;

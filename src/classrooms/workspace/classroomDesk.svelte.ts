@@ -7,6 +7,7 @@ import {
 import type { Assignment, ClassroomTask } from '#api/learning/classroomTasks.ts';
 import { Answer } from '#base/answer.svelte.ts';
 import { latest } from '#base/latest.ts';
+import { ServiceClock } from '#base/serviceClock.svelte.ts';
 import { textKey } from '#base/textKey.ts';
 import { PageActions } from '#components/common/pageActions.svelte.ts';
 
@@ -19,7 +20,8 @@ export class ClassroomDesk {
   readonly id: string;
   readonly actions = new PageActions();
   /** All that the service tells of it. */
-  readonly answer = new Answer(() => getClassroom(this.id));
+  readonly answer = new Answer(() => this.#read());
+  readonly clock = new ServiceClock();
   /** Grows with each reading: tabs with lists of their own read them again. */
   workspaceRevision = $state(0);
   /** A task that another tab wants to see. */
@@ -27,7 +29,7 @@ export class ClassroomDesk {
   /** The classroom was deleted, or the person has been taken out of it, while its page was open. */
   isOut = $state(false);
 
-  readonly #readAgain = latest(getClassroom);
+  readonly #readAgain = latest(() => this.#read());
 
   readonly workspace = $derived(this.answer.value);
   readonly classroom = $derived(this.workspace?.classroom);
@@ -44,10 +46,16 @@ export class ClassroomDesk {
     this.actions.onGone = this.renew;
   }
 
+  async #read() {
+    const workspace = await getClassroom(this.id);
+    this.clock.set(workspace.server_time);
+    return workspace;
+  }
+
   /** What others have changed meanwhile. Whoever is out of the whole classroom keeps what they have typed before them. */
   renew = async () => {
     const revision = this.workspaceRevision;
-    const workspace = await this.#readAgain(this.id).catch((failure) => {
+    const workspace = await this.#readAgain().catch((failure) => {
       this.isOut = isGone(failure);
       if (this.isOut) this.actions.fail(OUT);
     });

@@ -8,8 +8,8 @@ import {
 import { SLOW_NETWORK_MESSAGE } from '#api/errorText.ts';
 import { Failure } from '#api/failure.ts';
 import { wait } from '#base/idle.ts';
+import type { ServiceClock } from '#base/serviceClock.svelte.ts';
 import { textKey } from '#base/textKey.ts';
-import type { ExamClock } from '#exams/attempt/examClock.svelte.ts';
 import { asSent, UnsentAnswers, without, type Written } from '#exams/attempt/unsentAnswers.ts';
 import { savedAt, remainingSeconds } from '#exams/record/times.ts';
 
@@ -22,7 +22,7 @@ const [SOON, LATER] = [3000, 30_000];
 interface Sitting {
   exam: Exam;
   attempt: ExamAttempt;
-  clock: ExamClock;
+  clock: ServiceClock;
   personId?: string;
   onSaveFailed?: (failure: unknown) => void;
   /** After a failure, the answers are safe again. */
@@ -64,7 +64,7 @@ export class ExamSitting {
   isRefused = $state(false);
   lastSaveAt = 0;
 
-  readonly #clock: ExamClock;
+  readonly #clock: ServiceClock;
   readonly #unsent: UnsentAnswers;
   readonly #seconds = () => this.#clock.seconds;
   readonly #onSaveFailed: (failure: unknown) => void;

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fakeStorage } from '#api/fakeService.ts';
 import { autosaveExamAttempt, submitExamAttempt, type ExamAttempt } from '#api/learning/exams.ts';
-import { ExamClock } from '#exams/attempt/examClock.svelte.ts';
+import { ServiceClock } from '#base/serviceClock.svelte.ts';
 import { ExamSitting } from '#exams/attempt/examSitting.svelte.ts';
 
 vi.mock('#api/learning/exams.ts', { spy: true });
@@ -13,7 +13,7 @@ const begun = (): ExamAttempt => ({
   started_at: Date.now() / 1000,
   answers: { q1: 'old' },
 });
-const sit = (attempt = begun(), clock = new ExamClock()) =>
+const sit = (attempt = begun(), clock = new ServiceClock()) =>
   new ExamSitting({ exam, attempt, clock, personId: 'student' });
 
 /** What the service has of the attempt; each save lays its answers over the others. */
@@ -66,7 +66,7 @@ test('what could not be sent outlives the page, and goes out as soon as the serv
 });
 
 test('the countdown runs on the time of the service, and ends to the second', async () => {
-  const clock = new ExamClock();
+  const clock = new ServiceClock();
   // This computer is ten minutes ahead.
   const now = Date.now() / 1000 - 600;
   const sitting = sit({ ...begun(), started_at: now, server_time: now }, clock);

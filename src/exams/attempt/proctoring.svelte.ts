@@ -1,15 +1,15 @@
 import { createExamProctorEvents } from '#api/learning/exams.ts';
-import type { ExamClock } from '#exams/attempt/examClock.svelte.ts';
+import type { ServiceClock } from '#base/serviceClock.svelte.ts';
 import type { ExamSitting } from '#exams/attempt/examSitting.svelte.ts';
 import { proctorSeverity } from '#exams/record/rules.ts';
 
 /** Tells the service what happens while somebody sits an exam, as long as this page lives. */
 export class Proctoring {
   warningCount = $state(0);
-  readonly #clock: ExamClock;
+  readonly #clock: ServiceClock;
   readonly #sentAt = new Map<string, number>();
 
-  constructor(clock: ExamClock) {
+  constructor(clock: ServiceClock) {
     this.#clock = clock;
   }
 

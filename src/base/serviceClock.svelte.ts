@@ -2,8 +2,8 @@
 const LEAP = 10;
 
 /** The service's time on this page. The clocks of school computers are wrong by minutes. */
-export class ExamClock {
-  /** Unix seconds, a new one each second. */
+export class ServiceClock {
+  /** Unix seconds, as of the last tick. */
   seconds = $state(0);
   readonly #deviceTime: () => number;
   #ahead = 0;
