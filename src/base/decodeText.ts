@@ -41,7 +41,10 @@ function isBig5(bytes: Uint8Array) {
     const second = bytes[index];
     if (second < 0x40 || (second >= 0x7f && second <= 0xa0)) return false;
     if (first >= 0xa1 && first <= 0xc6) big5 += 1;
-    const isCommon = (first >= 0xa1 && first <= 0xa3) || (first >= 0xb0 && first <= 0xd7);
+    // Greek letters, and those of pinyin. In the other encoding common characters stand there.
+    const isLetter = (first === 0xa6 && second <= 0xd8) || (first === 0xa8 && second <= 0xc0);
+    const isSign = first >= 0xa1 && first <= 0xa3;
+    const isCommon = isLetter || isSign || (first >= 0xb0 && first <= 0xd7);
     if (isCommon && second >= 0xa1) mainland += 1;
   }
   return big5 > mainland;
