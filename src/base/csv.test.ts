@@ -32,6 +32,17 @@ test.each([
       ['4', '5'],
     ],
   ],
+  // School systems put a tab beside long numbers, and people one into a note.
+  [
+    'a,b,c\n2026\t,x,"139\t"\n\t2027,"x\ty",\n2028\t,x,y\t\n\tx\ty, z',
+    [
+      ['a', 'b', 'c'],
+      ['2026', 'x', '139'],
+      ['2027', 'x\ty', ''],
+      ['2028', 'x', 'y'],
+      ['', 'x', 'y, z'],
+    ],
+  ],
 ])('%j', (text, rows) => expect(parseCsv(text)).toEqual(rows));
 
 test.each([
@@ -44,6 +55,14 @@ test.each([
 });
 
 test.each([
+  ['学号,邮箱,家长,\n学号,邮箱,姓名,手机号\n', '学号,邮箱,家长姓名,家长手机号'],
+  ['基本信息,,监护人,监护人\n姓 名,邮箱,姓名,监护人\n', '姓 名,邮箱,监护人姓名,监护人'],
+  ['家长通讯录,,,\n姓名,邮箱,手机号,\n', '姓名,邮箱,手机号,'],
+])('what stands below the parents in %j is theirs', (text, titles) => {
+  expect(titledRows(text, (cell) => cell === '邮箱').titles.join(',')).toBe(titles);
+});
+
+test.each([
   ['=HYPERLINK("http://x","y")', `"'=HYPERLINK(""http://x"",""y"")"`],
   ['@me', "'@me"],
   ['-2+3', "'-2+3"],
@@ -53,6 +72,7 @@ test.each([
   ["'quoted'", "'quoted'"],
   // For spreadsheets a row ends there, too.
   ['a\r=1', '"a\r=1"'],
+  ['a\tb', '"a\tb"'],
 ])('%s is nothing that a spreadsheet runs, and is read back as it was', (cell, written) => {
   expect([csvText([[cell]]), parseCsv(written)]).toEqual([written, [[cell]]]);
 });

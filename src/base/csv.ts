@@ -21,10 +21,15 @@ export function numberedCsvRows(text: string): { number: number; cells: string[]
     row = [];
     cell = '';
   };
-  /** Rows that are copied out of a spreadsheet have tabs, also below titles with commas. */
+  /**
+   * Rows that are copied out of a spreadsheet have tabs, also below titles with commas. A tab beside a comma
+   * separates nothing: school systems put one to long numbers, so that spreadsheets keep all digits.
+   */
   const beginRow = (at: number) => {
-    const line = lineAt(source, at);
-    separator = ['\t', usual].find((sign) => line.includes(sign)) ?? separatorIn(line);
+    const line = lineAt(source, at).replaceAll(QUOTED, '$1');
+    const isPasted = line.split(usual).some((cell) => cell.trim().includes('\t'));
+    if (line.includes(usual) && !isPasted) separator = usual;
+    else separator = line.includes('\t') ? '\t' : separatorIn(line);
   };
   for (let at = 0; at < source.length; at++) {
     const sign = source[at];
@@ -47,6 +52,9 @@ export function numberedCsvRows(text: string): { number: number; cells: string[]
   return rows;
 }
 
+/** A quoted cell with the separator before it. It may go on in the next line. */
+const QUOTED = /(^|[\t,;，])[^\S\t]*"(?:[^"]|"")*(?:"|$)/g;
+
 const lineAt = (text: string, at: number) => {
   const end = text.indexOf('\n', at);
   return text.slice(at, end < 0 ? undefined : end);
@@ -62,8 +70,24 @@ export function titledRows(text: string, isTitle: (cell: string) => boolean) {
   const rows = numberedCsvRows(text);
   let at = rows.findIndex(({ cells }) => cells.some(isTitle));
   while (rows.at(at + 1)?.cells.some(isTitle)) at += 1;
-  return { titles: rows[at]?.cells ?? [], rows: rows.slice(at + 1) };
+  const titles = ofFamily(rows[at - 1]?.cells ?? [], rows[at]?.cells ?? []);
+  return { titles, rows: rows.slice(at + 1) };
 }
+
+/** In titles of two rows, what stands below 家长 is not the pupil's own: 手机号 is 家长手机号 there. */
+function ofFamily(above: string[], titles: string[]) {
+  // A single text is what the list is called.
+  if (new Set(above.filter(Boolean)).size < 2) return titles;
+  let group = '';
+  return titles.map((title, place) => {
+    group = above[place] || group;
+    const isTheirs = /^(家长|家庭|监护人|父|母|亲属|.{0,2}联系人)/.test(group);
+    return isTheirs && title !== group ? group + title : title;
+  });
+}
+
+/** "E-mail", "姓 名" and "邮箱*" as email, 姓名 and 邮箱. */
+export const plainTitle = (title: string) => title.toLowerCase().replaceAll(/[\s*＊★_-]+/g, '');
 
 const NUMBER = /^[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?%?$/i;
 
@@ -78,13 +102,13 @@ export function inertCell(value: unknown): string {
 
 const asTyped = (cell: string) => cell.trim().replace(/^'(?='*\s*[=+\-@])/, '');
 
-/** Rows as CSV: what holds a comma, a quote or a line break stands in quotes. */
+/** Rows as CSV: what holds a comma, a quote, a tab or a line break stands in quotes. */
 export const csvText = (rows: unknown[][], lineEnd = '\r\n'): string =>
   rows.map((row) => row.map(quoteCsvCell).join(',')).join(lineEnd);
 
 export function quoteCsvCell(value: unknown): string {
   const text = inertCell(value);
-  return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+  return /[",\t\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }
 
 /** The same as a file: by the mark at its beginning spreadsheet programs read its letters right. */
