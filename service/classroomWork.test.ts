@@ -201,7 +201,7 @@ test('whoever guesses at the codes of classes soon waits, also with a right one 
 
 test('a file of people is read before it changes anything', async () => {
   const csv_text =
-    '姓名,邮箱,手机,角色\n王新,wang@example.com,,学生\n"李, 子墨",student@tarnis.local,,student\n谁,,,\n';
+    '姓 名,邮箱*,手机,角色,联系电话\n王新,wang@example.com,,学生\n"李, 子墨",student@tarnis.local,,student\n谁,,,,13800138000\n';
   const path = '/learning/classrooms/math-club/students/import';
   const preview = await teacher.read<{ job: { id: string }; rows: { status: string }[] }>(
     'POST',

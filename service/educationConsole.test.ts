@@ -253,6 +253,33 @@ it('a list for the whole school puts nobody into a class', async () => {
   expect(items).toMatchObject([{ user: { name: 'Li, Wei' }, school_class_id: null }]);
 });
 
+it('a list of the office names classes, and has the number of the family, which nobody signs in with', async () => {
+  const known = platform.schoolClasses.get('yunshan-8-1')!;
+  for (const id of ['first', 'second'])
+    platform.schoolClasses.put({ ...known, id, name: '九年级（8）班' });
+  const send = (csv_text: string) =>
+    principal.send('POST', `${ROOT}/accounts/import/commit`, { school_id, csv_text });
+  const answer = await send(`学生花名册,,,,,
+姓 名,邮 箱*,班级,联系电话,备注,备注
+吕安,lv.an@example.com,八年级（1）班,13900004001,住校,花生过敏
+吕宁,lv.ning@example.com,yunshan-8-1,13900004001,,
+吕远,lv.yuan@example.com,九年级（8）班,1.39E+10,,`);
+  expect(await answer.json()).toMatchObject({
+    summary: { created_count: 2, error_count: 1 },
+    items: [{ errors: [expect.stringContaining('first、second')] }, {}, {}],
+  });
+  const { id: user_id, phone } = platform.people.find({ email: 'lv.an@example.com' })!;
+  expect(phone).toBeFalsy();
+  expect(platform.memberships.find({ user_id, class_id: known.id })).toBeDefined();
+  expect(platform.schoolProfiles.find({ user_id })).toMatchObject({ note: '住校 花生过敏' });
+
+  const unnamed = await send('姓名,联系电话\n吕安,13900004001');
+  expect([unnamed.status, await unnamed.json()]).toMatchObject([
+    400,
+    { detail: expect.stringContaining('email') },
+  ]);
+});
+
 it('a list asks the parents that it names, says who has no account, and brings back no ended link', async () => {
   const csv_text = [
     'name,email,parent_email',

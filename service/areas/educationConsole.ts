@@ -21,7 +21,7 @@ import { askListedParent } from '../school/invitations.ts';
 import { log } from '../school/logs.ts';
 import { endPlace, takePlace } from '../school/members.ts';
 import { maySchool } from '../school/rights.ts';
-import { importStudents, readStudents, type StudentRow } from '../school/studentImport.ts';
+import { importStudents, studentsIn, type StudentRow } from '../school/studentImport.ts';
 import { schoolDelegations } from './schoolDelegations.ts';
 import { schoolHours } from './schoolHours.ts';
 import { schoolSafety } from './schoolSafety.ts';
@@ -98,17 +98,7 @@ export function educationConsole(platform: Platform) {
     const school = schools.get(school_id) ?? notFound(c);
     const id = classIn(c, school_id, form.school_class_id);
     const name = (id && schoolClasses.get(id)?.name) || school.name;
-    const isChinese = speaksChinese(c);
-    const say = (chinese: string, english: string) => (isChinese ? chinese : english);
-    const rows = await readStudents(
-      platform,
-      c.var.person,
-      { id, school_id, name },
-      textOf(form.csv_text),
-      say,
-    );
-    if (!rows?.length) refuse(c, 400, '名单里还没有学生。', 'There are no students in the list.');
-    return rows;
+    return studentsIn(platform, c, { id, school_id, name }, textOf(form.csv_text));
   };
   /** Asks the parents that a list names, where their children belong to the school already. */
   const askParents = (c: Context<Visit>, rows: StudentRow[]) =>

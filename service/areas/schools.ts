@@ -32,7 +32,7 @@ import { type Circle, contactOf, membersIn, organisationFor } from '../school/or
 import { resourcesOf } from '../school/resources.ts';
 import { decide, requireRight, snapshotOf } from '../school/rights.ts';
 import { findPerson } from '../school/roster.ts';
-import { importResult, importStudents, readStudents } from '../school/studentImport.ts';
+import { importResult, importStudents, studentsIn } from '../school/studentImport.ts';
 import { isClassRole, isSchoolRole, templateOf, templates } from '../school/templates.ts';
 
 const STATUSES = ['active', 'disabled', 'archived'] as const;
@@ -137,18 +137,7 @@ export function schools(platform: Platform) {
   const importIn = async (c: Context<Visit>) => {
     const into = classIn(c, 'class.member.manage');
     const { csv_text } = await bodyOf(c);
-    const isChinese = speaksChinese(c);
-    const say = (chinese: string, english: string) => (isChinese ? chinese : english);
-    const rows = await readStudents(platform, c.var.person, into, textOf(csv_text), say);
-    if (!rows) {
-      refuse(
-        c,
-        400,
-        '第一行要写列名，其中要有 email。',
-        'The first row must name the columns, one of them "email".',
-      );
-    }
-    if (!rows.length) refuse(c, 400, '名单里还没有学生。', 'There are no students in the list.');
+    const rows = await studentsIn(platform, c, into, textOf(csv_text));
     for (const id of new Set(rows.flatMap((row) => (row.into?.id ? [row.into.id] : [])))) {
       requireRight(c, platform, 'class.member.manage', { class_id: id });
     }

@@ -1,4 +1,4 @@
-import { csvFileText, titledRows } from '../../src/base/csv.ts';
+import { csvFileText, plainTitle, titledRows } from '../../src/base/csv.ts';
 import { isShort, type Json, textOf } from '../base/http.ts';
 import { inParts } from '../base/parts.ts';
 import { maskPhone, personByEmail, personByPhone } from '../people/accounts.ts';
@@ -13,8 +13,8 @@ export const ROLES: ClassroomRole[] = ['student', 'teacher', 'assistant', 'obser
 /** The columns of a roster, as schools may name them. */
 const COLUMNS = {
   name: ['name', '姓名', '名字'],
-  email: ['email', 'e-mail', '邮箱', '电子邮箱', '电子邮件'],
-  phone: ['phone', '手机', '手机号', '手机号码', '电话', '联系电话'],
+  email: ['email', '邮箱', '电子邮箱', '电子邮件'],
+  phone: ['phone', '手机', '手机号', '手机号码'],
   role: ['role', '角色'],
 };
 type Column = keyof typeof COLUMNS;
@@ -45,12 +45,28 @@ export async function readRoster(
   isChinese: boolean,
 ): Promise<Json[]> {
   const say = (chinese: string, english: string) => (isChinese ? chinese : english);
-  const isTitle = (column: Column) => (cell: string) =>
-    COLUMNS[column].includes(cell.toLowerCase());
+  const isTitle = (column: Column) => (cell: string) => COLUMNS[column].includes(plainTitle(cell));
   const { titles, rows: people } = titledRows(
     text,
     (cell) => isTitle('email')(cell) || isTitle('phone')(cell),
   );
+  /** A row that stands for no person, but for what is wrong with the list. */
+  const complaint = (chinese: string, english: string) => ({
+    name: '',
+    email: '',
+    phone: '',
+    role: 'student',
+    status: 'error',
+    message: say(chinese, english),
+  });
+  if (!titles.length) {
+    return [
+      complaint(
+        '第一行要写列名，其中要有邮箱或手机号。',
+        'The first row must name the columns, an email address or phone number among them.',
+      ),
+    ];
+  }
   const lines = people.map(({ cells }) => cells);
   const place = (column: Column) => titles.findIndex(isTitle(column));
   const places = {
@@ -103,11 +119,13 @@ export async function readRoster(
     return { ...row, name: name || person.name, user_id: person.id, status, message: '' };
   });
   if (lines.length <= LONGEST_ROSTER) return rows;
-  const message = say(
-    `一次最多导入 ${LONGEST_ROSTER} 人，后面的没有读入，请分几次导入。`,
-    `At most ${LONGEST_ROSTER} people are imported at once. The rest was not read: import it in parts.`,
-  );
-  return [...rows, { name: '', email: '', phone: '', role: 'student', status: 'error', message }];
+  return [
+    ...rows,
+    complaint(
+      `一次最多导入 ${LONGEST_ROSTER} 人，后面的没有读入，请分几次导入。`,
+      `At most ${LONGEST_ROSTER} people are imported at once. The rest was not read: import it in parts.`,
+    ),
+  ];
 }
 
 /** Does what the rows of a file have been read to do, and tells what has become of each. */

@@ -1,6 +1,6 @@
 import type { Context } from 'hono';
-import { titledRows } from '../../src/base/csv.ts';
-import { isShort, refuse, type Visit } from '../base/http.ts';
+import { plainTitle, titledRows } from '../../src/base/csv.ts';
+import { isShort, refuse, speaksChinese, type Visit } from '../base/http.ts';
 import { inParts } from '../base/parts.ts';
 import { cleanEmail, cleanPhone } from '../people/accounts.ts';
 import { isStaff } from '../people/places.ts';
@@ -13,7 +13,7 @@ import { admit, mustAgree } from './invitations.ts';
 const COLUMNS = {
   name: ['姓名', '名字', '学生姓名', 'student_name'],
   email: ['邮箱', '学生邮箱', '电子邮箱', '电子邮件'],
-  phone: ['手机', '手机号', '手机号码', '电话', '联系电话'],
+  phone: ['手机', '手机号', '手机号码'],
   role: ['角色'],
   student_no: ['学号', 'student_number'],
   school_class_id: ['班级', '班级编号', 'class_id'],
@@ -22,13 +22,12 @@ const COLUMNS = {
   note: ['备注'],
 };
 type Column = keyof typeof COLUMNS;
-const columnIn = (title: string) => {
-  const plain = title
-    .toLowerCase()
-    .replaceAll('e-mail', 'email')
-    .replaceAll(/[\s_-]+/g, '_');
-  return Object.entries(COLUMNS).find(([name, others]) => [name, ...others].includes(plain))?.[0];
-};
+const NAMES = new Map(
+  Object.entries(COLUMNS).flatMap(([column, others]) =>
+    [column, ...others].map((title) => [plainTitle(title), column as Column]),
+  ),
+);
+const columnIn = (title: string) => NAMES.get(plainTitle(title));
 
 /** A class, or with no id a school without a class in it. */
 type Target = Pick<SchoolClass, 'school_id' | 'name'> & { id: string | null };
@@ -43,18 +42,25 @@ export interface StudentRow extends Partial<Record<Column, string>> {
   person: Person | undefined;
 }
 
-type Say = (chinese: string, english: string) => string;
-
-/** What each row of a list would do. Nothing happens yet; null when it has no column of addresses. */
-export async function readStudents(
+/** What each row of a list would do. Nothing happens yet. */
+export async function studentsIn(
   platform: Platform,
-  actor: Person,
+  c: Context<Visit>,
   target: Target,
   text: string,
-  say: Say,
-): Promise<StudentRow[] | null> {
+): Promise<StudentRow[]> {
+  const isChinese = speaksChinese(c);
+  const say = (chinese: string, english: string) => (isChinese ? chinese : english);
   const { titles, rows: lines } = titledRows(text, (cell) => columnIn(cell) === 'email');
-  if (!titles.length) return null;
+  if (!titles.length) {
+    refuse(
+      c,
+      400,
+      '第一行要写列名，其中要有 email。',
+      'The first row must name the columns, one of them "email".',
+    );
+  }
+  if (!lines.length) refuse(c, 400, '名单里还没有学生。', 'There are no students in the list.');
   const columns = titles.map(columnIn);
 
   const { memberships, people, schoolClasses } = platform;
@@ -63,8 +69,11 @@ export async function readStudents(
   const seen = new Map<string, number>();
 
   return inParts(lines, ({ number: row_number, cells: line }): StudentRow => {
+    /** A merged title covers several columns. What they hold belongs together. */
+    const textBelow = (title: string) =>
+      [...new Set(line.filter((text, place) => text && titles[place] === title))].join(' ');
     const cells: Partial<Record<Column, string>> = Object.fromEntries(
-      columns.flatMap((column, place) => (column ? [[column, line[place] ?? '']] : [])),
+      columns.flatMap((column, place) => (column ? [[column, textBelow(titles[place])]] : [])),
     );
     const { name = '', email: written = '', phone: given = '', role = '' } = cells;
     const wrong = (chinese: string, english: string): StudentRow => ({
@@ -103,9 +112,18 @@ export async function readStudents(
       );
     }
     const wanted = cells.school_class_id;
-    const into = wanted ? classes.find(({ id }) => id === wanted) : target;
+    const named = classes.filter(({ name: title }) => title === wanted);
+    const only = named.length === 1 ? named[0] : undefined;
+    const into = wanted ? (classes.find(({ id }) => id === wanted) ?? only) : target;
     if (!into) {
-      const meant = classes.find(({ name: title }) => bare(title) === bare(wanted!));
+      const [meant, ...others] = classes.filter(({ name: title }) => bare(title) === bare(wanted!));
+      if (others.length) {
+        const ids = [meant, ...others].map(({ id }) => id);
+        return wrong(
+          `有 ${ids.length} 个班级叫 ${wanted}，请填写班级编号：${ids.join('、')}`,
+          `${ids.length} classes are called ${wanted}; fill in the ID: ${ids.join(', ')}`,
+        );
+      }
       return wrong(
         `找不到班级 ${wanted}${meant ? `，${meant.name}的编号是 ${meant.id}` : ''}`,
         `there is no class ${wanted}${meant ? `; the ID of ${meant.name} is ${meant.id}` : ''}`,
@@ -149,7 +167,7 @@ export async function readStudents(
         'this is a teacher of the school, not a student',
       );
     }
-    if (mustAgree(platform, actor, { ...place, role: 'student' })) {
+    if (mustAgree(platform, c.var.person, { ...place, role: 'student' })) {
       const message = say(
         `已有账号，同意后加入${into.name}`,
         `Has an account, joins ${into.name} after agreeing`,
