@@ -7,8 +7,10 @@ const csv = (...parts: BlobPart[]) => new File(parts, 'list.CSV');
 /** "李伟" as Chinese spreadsheet programs save them. */
 const GBK = new Uint8Array([0xc0, 0xee, 0xce, 0xb0]);
 
-function workbook(rows: string[][]) {
-  const book = utils.book_new(utils.aoa_to_sheet(rows), 'Students');
+function workbook(rows: string[][], ...merged: string[]) {
+  const sheet = utils.aoa_to_sheet(rows);
+  sheet['!merges'] = merged.map(utils.decode_range);
+  const book = utils.book_new(sheet, 'Students');
   return new File([write(book, { type: 'array', bookType: 'xlsx' })], 'list.xlsx');
 }
 
@@ -36,6 +38,19 @@ test.each([
   ['another encoding', csv('name,email\n', GBK, ',li@example.com'), '李伟,li@example.com,,,,,,,'],
 ])('%s', async (_, file, row) => {
   expect(await readAccountImportFile(file)).toBe(`${HEADER}\n${row}`);
+});
+
+test('what a merged cell covers has its text, and nobody is left where it goes on below them', async () => {
+  const list = [
+    ['班级', '备注', '姓名'],
+    ['七班', '住校', '安'],
+    ['', '', '宁'],
+    ['', '走读', '远'],
+    ['', '', ''],
+  ];
+  expect(await readAccountImportFile(workbook(list, 'A2:A5', 'B2:B3'))).toBe(
+    '班级,备注,姓名\n七班,住校,安\n七班,住校,宁\n七班,走读,远',
+  );
 });
 
 test.each(['学号,姓名,邮箱', '学号,姓名,Email'])(

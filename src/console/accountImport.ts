@@ -1,4 +1,4 @@
-import { csvText, parseCsv } from '#base/csv.ts';
+import { csvText, parseCsv, plainTitle } from '#base/csv.ts';
 import { decodeText } from '#base/decodeText.ts';
 
 /** The columns in which the service reads a list of accounts. */
@@ -13,9 +13,6 @@ export const ACCOUNT_IMPORT_COLUMNS = [
   'group',
   'note',
 ];
-
-/** "E-mail" and "Student No" are `email` and `student_no`. */
-const plainTitle = (title: string) => title.toLowerCase().replaceAll(/[\s_-]+/g, '');
 
 /** A list from any spreadsheet, its cells in our columns. Empty when there is nobody in it. */
 export function normalizeAccountImportRows(rows: string[][]): string {
@@ -43,8 +40,9 @@ export async function readAccountImportFile(file: File): Promise<string> {
 
   const { readWorkbook } = await import('#knowledge/workbook.ts');
   const [sheet] = readWorkbook(data);
+  // Where merged cells go on below the last student, nobody is left.
   const rows = Array.from({ length: sheet.rowCount }, (_, index) =>
-    sheet.row(index).map(({ text }) => text),
+    sheet.row(index).some(({ text }) => text.trim()) ? sheet.texts(index) : [],
   );
   return normalizeAccountImportRows(rows);
 }

@@ -53,6 +53,7 @@ test('merged cells, numbers and links come as the workbook has them', () => {
   const [sheet, empty] = readWorkbook(write(book, { type: 'array' }));
   expect(sheet).toMatchObject({ name: '成绩', columns: ['A', 'B'], firstRow: 1, rowCount: 3 });
   expect(sheet.row(0)).toMatchObject([{ text: '期中', colspan: 2, rowspan: 1 }]);
+  expect(sheet.texts(0)).toEqual(['期中', '期中']);
   expect(sheet.row(1)).toMatchObject([{ isNumber: false }, { text: '84', isNumber: true }]);
   expect(sheet.row(2)).toMatchObject([{ link: 'https://example.org/' }, { link: null }]);
   expect(empty.rowCount).toBe(1);
