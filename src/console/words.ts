@@ -8,7 +8,7 @@ const WORDS: Record<string, string> = textKeys({
   graduated: 'Console - Graduated',
   archived: 'Console - Archived',
   password: 'Console - Initial password',
-  email_code: 'Console - Code by email',
+  email_code: 'Console - No password yet',
   signed_in: 'Console - Has signed in',
   waiting: 'Console - Not signed in yet',
   ready: 'Ready',
