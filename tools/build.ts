@@ -11,7 +11,7 @@ export async function buildWhenNeeded() {
   if (built && globSync(INPUTS).every((file) => changedAt(file) <= built)) return;
   console.log('Building the client …');
   const code = await run('vite', ['build', '--logLevel', 'warn'], { quiet: true });
-  if (code) throw new Error('The client could not be built.');
+  if (code) throw new Error('The client could not be built. That takes 2 GB of free memory.');
 }
 
 /** Adds the client for browsers of former years, in a process of its own, unless today's has it beside it. */
