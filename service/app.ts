@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { createAdaptorServer } from '@hono/node-server';
 import { Hono } from 'hono';
 import { compress } from 'hono/compress';
+import { cors } from 'hono/cors';
 import { HTTPException } from 'hono/http-exception';
 import { Answers } from './answers/answers.ts';
 import { cleanSharedChats } from './answers/chats.ts';
@@ -45,7 +46,7 @@ import { Codes } from './base/codes.ts';
 import { Contents } from './base/contents.ts';
 import { isFullDisk, takeFolder } from './base/folder.ts';
 import { Guesses } from './base/guesses.ts';
-import { answersTo } from './base/hosts.ts';
+import { answersTo, originsOf } from './base/hosts.ts';
 import { speaksChinese, type Visit } from './base/http.ts';
 import { Mail } from './base/mail.ts';
 import { Newcomers } from './base/newcomers.ts';
@@ -66,6 +67,7 @@ import { openCollections, type Person } from './records.ts';
 import { dateArchives } from './school/classroomLogs.ts';
 import { moveInvited } from './school/invitations.ts';
 import { moveGraduates } from './school/members.ts';
+import { PUBLISHED_PASSWORD } from './seeds/people.ts';
 import { seed } from './seeds/seed.ts';
 import { Settings } from './settings.ts';
 
@@ -76,7 +78,7 @@ const DAY = 1440 * MINUTE;
 export async function createService(given: Partial<Options> = {}) {
   const options: Options = {
     control: false,
-    demoPassword: 'Tarnis2026',
+    demoPassword: PUBLISHED_PASSWORD,
     pace: 24,
     announce: () => {},
     ...given,
@@ -158,6 +160,11 @@ function routes(platform: Platform) {
   const mayHoldKey = (person: Person) =>
     accessOf(platform, person).capabilities.personal_api_tokens;
   const app = new Hono<Visit>({ strict: false });
+  // Browsers ask no more than every two hours whether a page may call.
+  const forOthers = cors({ origin: originsOf(platform.options), credentials: true, maxAge: 7200 });
+  app.use((c, next) =>
+    c.req.header('sec-fetch-site') === 'same-origin' ? next() : forOthers(c, next),
+  );
   app.use(async (c, next) => {
     const host = c.req.header('host');
     if (answersTo(host, platform.options.hosts)) return next();

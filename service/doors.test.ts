@@ -1,14 +1,18 @@
 import { request } from 'node:http';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Json } from './base/http.ts';
-import { hashPassword } from './base/passwords.ts';
+import { hashPassword, isPassword } from './base/passwords.ts';
 import { newPerson } from './people/accounts.ts';
 import { takePlace } from './school/members.ts';
+import { whyNotForOthers } from './seeds/people.ts';
 import { startService } from './testService.ts';
 
 // Who is not let in: whoever guesses, comes under a foreign name, or stays after the session has ended.
 
-const service = await startService({ hosts: ['school.example'] });
+const service = await startService({
+  hosts: ['school.example'],
+  origins: ['https://client.example'],
+});
 const visitor = service.as('');
 afterEach(() => vi.useRealTimers());
 
@@ -93,6 +97,41 @@ test.each([
     });
   const socket = ask('/tarnis/realtime/?EIO=4&transport=polling');
   expect(await Promise.all([ask('/tarnis/system/v1/bootstrap'), socket])).toEqual(statuses);
+});
+
+const BOOTSTRAP = '/tarnis/system/v1/bootstrap';
+test.each([
+  ['https://client.example', BOOTSTRAP, true],
+  ['https://localhost', BOOTSTRAP, true],
+  ['capacitor://localhost', '/identity/me', true],
+  ['capacitor://localhost', '/tarnis/realtime/?EIO=4&transport=polling', true],
+  ['https://evil.example', BOOTSTRAP, false],
+  ['https://evil.example', '/tarnis/realtime/?EIO=4&transport=polling', false],
+  ['null', BOOTSTRAP, false],
+])('a page of %s may read %s: %s', async (origin, path, may) => {
+  const asks = { origin, 'access-control-request-headers': 'authorization,idempotency-key' };
+  const answers = await Promise.all([
+    service.as({ origin }).send('GET', path),
+    service.as({ ...asks, 'access-control-request-method': 'PATCH' }).send('OPTIONS', path),
+  ]);
+  const allowed = (answer: Response) => answer.headers.get('access-control-allow-origin');
+  expect(answers.map(allowed)).toEqual(may ? [origin, origin] : [null, null]);
+  expect(answers[0].headers.get('vary')).toContain('Origin');
+});
+
+test('where others reach the service, the published password gives way to the one that was set', async () => {
+  const { platform, signIn: enter, as } = await startService({ hosts: ['school.example'] });
+  const password = await hashPassword('TheirOwn2026');
+  platform.people.change('teacher', { password });
+  const admin = await enter('admin');
+  expect(await whyNotForOthers(platform)).toContain('TARNIS_DEMO_PASSWORD');
+
+  platform.options.demoPassword = 'Another2026';
+  expect(await whyNotForOthers(platform)).toBeUndefined();
+  const passwords = ['admin', 'teacher'].map((id) => platform.people.get(id)?.password);
+  const opens = ['Another2026', 'TheirOwn2026'].map((word, at) => isPassword(word, passwords[at]));
+  expect(await Promise.all(opens)).toEqual([true, true]);
+  expect((await as(admin).send('GET', '/identity/me')).status).toBe(401);
 });
 
 test('the connection of a session closes when the session ends by itself', async () => {

@@ -18,6 +18,8 @@ export interface Options {
   client?: string;
   /** Names beside those of the machine itself under which the service answers. */
   hosts?: string[];
+  /** Origins of clients that are served elsewhere, beside the phone's app. */
+  origins?: string[];
   /** A web server stands before it, whose word counts on how it was called. */
   proxy?: boolean;
   /** Opens the control surface that browser tests use. */

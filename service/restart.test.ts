@@ -77,6 +77,20 @@ test('the data of a newer release is refused in words, and stays as it is', () =
   newer.close();
 });
 
+test('under a name for others nobody is served while the published password opens an account', () => {
+  const { status, stdout, stderr } = spawnSync(process.execPath, ['service/main.ts'], {
+    env: {
+      ...process.env,
+      PORT: '0',
+      TARNIS_DATA: ':memory:',
+      TARNIS_HOSTS: ' School.lan, ',
+      TARNIS_CONTROL: '1',
+    },
+  });
+  const told = expect.stringContaining('with TARNIS_DEMO_PASSWORD');
+  expect([status, `${stdout}`, `${stderr}`]).toEqual([1, '', told]);
+});
+
 test('a reset deletes what was stored, but nothing that a service is using, and no back-up', async () => {
   const folder = join(data, 'reset');
   const reset = () =>

@@ -11,6 +11,15 @@ export function answersTo(host: string | undefined, more: string[] = []) {
   return /^(localhost|.+\.localhost|127\.[\d.]+|\[::1\])$/.test(name) || more.includes(name);
 }
 
+/** Whether it has a name that leads to it from other machines. */
+export const isForOthers = ({ hosts = [] }: Options) => !hosts.every((name) => answersTo(name));
+
+/** Where the pages of the phone's app come from, on Android and on iOS. */
+const APP_ORIGINS = ['https://localhost', 'capacitor://localhost'];
+
+/** Pages from here may read what the service answers; the browser keeps it from those of all other sites. */
+export const originsOf = ({ origins = [] }: Options) => [...APP_ORIGINS, ...origins];
+
 /** Behind a web server on this machine everybody comes from it; it says last from where it was called. */
 export function networkOf(c: Context) {
   const { address = '' } = getConnInfo(c).remote;
