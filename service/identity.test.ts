@@ -25,6 +25,8 @@ test('a password and a picture code open a session, for header and cookie alike'
   const foreign = { cookie, 'sec-fetch-site': 'cross-site' };
   await service.as(foreign).send('DELETE', '/identity/session');
   expect((await service.as({ cookie }).send('GET', '/identity/me')).status).toBe(200);
+  const script = { ...foreign, origin: 'https://localhost' };
+  expect((await service.as(script).send('GET', '/identity/me')).status).toBe(401);
   await service.as({ cookie }).send('DELETE', '/identity/session');
   expect((await service.as(session_ticket).send('GET', '/identity/me')).status).toBe(401);
 });

@@ -1,7 +1,7 @@
 import type { Server as HttpServer } from 'node:http';
 import { Server, type Socket } from 'socket.io';
 import { leaveDocuments, shareDocuments } from './answers/liveDocuments.ts';
-import { answersTo } from './base/hosts.ts';
+import { answersTo, originsOf } from './base/hosts.ts';
 import { isRecord, textOf } from './base/http.ts';
 import { isOpen, sessionOf } from './base/sessions.ts';
 import type { Platform } from './platform.ts';
@@ -24,6 +24,7 @@ export class Realtime {
     this.server = new Server(http, {
       path: '/tarnis/realtime',
       serveClient: false,
+      cors: { origin: originsOf(platform.options) },
       allowRequest: ({ headers }, decide) =>
         decide(null, answersTo(headers.host, platform.options.hosts)),
     });

@@ -6,10 +6,12 @@ import { resolve } from 'node:path';
 export class OwnService {
   address = '';
   #data: string;
+  #settings: NodeJS.ProcessEnv;
   #process!: ChildProcess;
 
-  constructor(data: string) {
+  constructor(data: string, settings: NodeJS.ProcessEnv = {}) {
     this.#data = data;
+    this.#settings = settings;
   }
 
   async start() {
@@ -21,6 +23,7 @@ export class OwnService {
         PORT: new URL(this.address || 'http://localhost:0').port,
         TARNIS_DATA: this.#data,
         TARNIS_CONTROL: '1',
+        ...this.#settings,
       },
     });
     const [greeting] = await once(this.#process.stdout!, 'data');

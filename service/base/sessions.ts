@@ -132,11 +132,14 @@ const bearerOf = (c: Context) =>
     ?.replace(/^Bearer\s*/i, '')
     .trim() ?? '';
 
-/** Another site can make the browser send the cookie along; it must not act with it. */
+/**
+ * Another site can make the browser send the cookie along. It may show a picture with it, but neither act nor read:
+ * scripts of other origins name theirs, and bring the token.
+ */
 function cookieOf(c: Context) {
   const from = c.req.header('sec-fetch-site') ?? 'same-origin';
-  const reads = c.req.method === 'GET' || c.req.method === 'HEAD';
-  return reads || from === 'same-origin' ? (getCookie(c, COOKIE) ?? '') : '';
+  const shows = ['GET', 'HEAD'].includes(c.req.method) && !c.req.header('origin');
+  return shows || from === 'same-origin' ? (getCookie(c, COOKIE) ?? '') : '';
 }
 
 /** Personal API keys open what the administrators leave open to them. */

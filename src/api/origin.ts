@@ -3,6 +3,8 @@ const trimmed = (origin: string | undefined) => (origin ?? '').trim().replace(/\
 /** Where the service answers: the page's own origin, unless the build names another. */
 export const API_ORIGIN =
   trimmed(import.meta.env.VITE_SERVICE_ORIGIN) || (globalThis.location?.origin ?? '');
+/** The page comes from another origin: the session's cookie, which belongs to the service, is no help there. */
+export const isServedElsewhere = API_ORIGIN !== (globalThis.location?.origin ?? '');
 /** The origin of links that people hand to others. */
 export const PUBLIC_WEB_ORIGIN = trimmed(import.meta.env.VITE_PUBLIC_WEB_ORIGIN) || API_ORIGIN;
 

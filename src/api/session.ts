@@ -1,8 +1,9 @@
 import { toErrorMessage } from '#api/errorText.ts';
 import { asFailure } from '#api/failure.ts';
-import { SYSTEM_API_BASE } from '#api/origin.ts';
+import { isServedElsewhere, SYSTEM_API_BASE } from '#api/origin.ts';
 import { clearPageCache } from '#api/pageCache.ts';
 import { bearer, path, readFailure, readJson, send, SEND_JSON, tokenClient } from '#api/request.ts';
+import { readSessionToken } from '#api/sessionToken.ts';
 import { sessionStore } from '#base/browserStorage.ts';
 import { asRecord, isRecord, type UnknownRecord } from '#base/records.ts';
 
@@ -211,8 +212,9 @@ export async function userSignOut(): Promise<{ redirect_url?: string } | null> {
 }
 
 async function deleteSession() {
+  const token = isServedElsewhere && readSessionToken();
   const response = await send('DELETE', path`/identity/session`, {
-    headers: SEND_JSON,
+    headers: { ...SEND_JSON, ...(token ? bearer(token) : {}) },
     credentials: 'include',
   });
   if (response.status === 401 || response.status === 403) return null;

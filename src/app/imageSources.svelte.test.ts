@@ -42,8 +42,17 @@ test('the shell shows protected pictures, and a stand-in for a broken one', asyn
   document.body.append(image);
   const uninstall = installNativeImageSources();
 
+  // The browser's own try, without the session, fails first.
+  const failed = new Promise((done) => document.addEventListener('error', done, true));
+  service.mockImplementationOnce(async () => {
+    await failed;
+    return answer();
+  });
+  const giveUp = vi.fn();
+  image.onerror = giveUp;
   image.src = AVATAR;
   await expect.poll(() => image.src).toMatch(/^blob:/);
+  expect(giveUp).not.toHaveBeenCalled();
   answer = () => new Response(null, { status: 404 });
   image.src = AVATAR.replace('u1', 'u2');
   await expect.poll(() => image.src).toMatch(/tarnis-default-avatar/);

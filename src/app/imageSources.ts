@@ -1,5 +1,5 @@
 import type { Attachment } from 'svelte/attachments';
-import { API_ORIGIN } from '#api/origin.ts';
+import { API_ORIGIN, isServedElsewhere } from '#api/origin.ts';
 import {
   isMomentImageUrl,
   isProtectedImageUrl,
@@ -10,8 +10,8 @@ import { onSessionEnd } from '#app/endSession.ts';
 import { isNativeShell } from '#app/native/platform.ts';
 
 // An image element can't send the session along. Pictures that need it are fetched here and shown
-// from memory: in the mobile shell all that the service protects, in a browser, which has a cookie
-// for the others, only those of moments.
+// from memory: where the page comes from elsewhere, as in the mobile shell, all that the service
+// protects, at home, where there is a cookie for the others, only those of moments.
 
 /** Files that the mobile shell carries with it. */
 const OWN_ASSETS = /^\/(static|_tarnis|tarnis\/(media|sounds|typefaces))\//;
@@ -48,6 +48,9 @@ export function normalizeImageSource(source: string | null | undefined): string 
   return API_ORIGIN + address;
 }
 
+/** Whether no picture that the service protects can be shown by its address. */
+export const needsToken = () => isNativeShell() || isServedElsewhere;
+
 export function fetchProtectedImage(source: string, token = readSessionToken()): Promise<Blob> {
   return loadProtectedImage(normalizeImageSource(source), token);
 }
@@ -55,7 +58,7 @@ export function fetchProtectedImage(source: string, token = readSessionToken()):
 /** The address to show. Empty when the session ended while the picture was on its way. */
 export async function resolveNativeImageSource(source: string | null | undefined): Promise<string> {
   const url = normalizeImageSource(source);
-  if (!isProtectedImageUrl(url) || !(isNativeShell() || isMomentImageUrl(url))) return url;
+  if (!isProtectedImageUrl(url) || !(needsToken() || isMomentImageUrl(url))) return url;
   const token = readSessionToken();
   if (token !== keptFor) {
     forgetImages();

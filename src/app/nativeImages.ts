@@ -1,7 +1,6 @@
 import { on } from 'svelte/events';
 import { DEFAULT_AVATAR_PATH, IMAGE_UNAVAILABLE_PATH } from '#api/origin.ts';
-import { forgetImages, resolveNativeImageSource } from '#app/imageSources.ts';
-import { isNativeShell } from '#app/native/platform.ts';
+import { forgetImages, needsToken, resolveNativeImageSource } from '#app/imageSources.ts';
 
 /** A place in the page that shows a picture, and the marks that tell what it was asked to show. */
 interface Place {
@@ -27,6 +26,9 @@ const BACKGROUND: Place = {
   },
 };
 
+/** What the page has already: there is nothing to fetch. */
+const HELD = /^(blob|data):/i;
+
 const RETRIES = 'tarnisNativeRetries';
 
 const FALLBACKS: [kind: RegExp, path: string][] = [
@@ -41,7 +43,7 @@ async function apply(element: HTMLElement, place: Place) {
   const shown = place.read(element);
   const isNew = shown && shown !== dataset[place.applied] && !shown.startsWith('blob:');
   const wanted = isNew ? shown : (dataset[place.original] ?? shown);
-  if (!wanted || /^(blob|data):/i.test(wanted)) return;
+  if (!wanted || HELD.test(wanted)) return;
   if (dataset[place.original] && dataset[place.original] !== wanted) {
     delete dataset[place.applied];
     delete dataset[RETRIES];
@@ -68,10 +70,13 @@ function scan(root: Element) {
 }
 
 /** A picture that fails is fetched once more; then a stand-in of its kind takes its place. */
-function mend({ target: image }: Event) {
+function mend(event: Event) {
+  const image = event.target;
   if (!(image instanceof HTMLImageElement)) return;
   const { dataset } = image;
   if (!Number(dataset[RETRIES])) {
+    // Until that has failed, too, its component must not put another picture in its place.
+    if (!HELD.test(dataset[SOURCE.original] ?? SOURCE.read(image))) event.stopPropagation();
     dataset[RETRIES] = '1';
     delete dataset[SOURCE.applied];
     return void apply(image, SOURCE);
@@ -84,9 +89,9 @@ function mend({ target: image }: Event) {
 
 let uninstall: (() => void) | undefined;
 
-/** In the mobile shell: shows the service's protected pictures wherever the page asks for one. */
+/** Where pictures need the token: shows those that the service protects wherever the page asks for one. */
 export function installNativeImageSources(): () => void {
-  if (!isNativeShell() || typeof document === 'undefined') return () => {};
+  if (!needsToken() || typeof document === 'undefined') return () => {};
   if (uninstall) return uninstall;
 
   const observer = new MutationObserver((changes) => {

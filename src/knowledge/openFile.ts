@@ -1,11 +1,14 @@
+import { isServedElsewhere } from '#api/origin.ts';
 import { getResourceContentAuth } from '#api/protectedResources.ts';
 import { readSessionToken } from '#api/sessionToken.ts';
 import { openRemoteFileNatively, saveAs } from '#app/native/files.ts';
+import { isNativeShell } from '#app/native/platform.ts';
 
 /** Hands the file itself to a new tab or to the phone; `isMedia` has it played. */
 export async function openFile(address: string, name = '', isMedia = false): Promise<void> {
-  // Neither takes an address that holds the whole file: that one is saved.
-  if (address.startsWith('data:')) return saveAs(await readFile(address), name);
+  // Neither takes an address that holds the whole file, and a new tab brings no token to the service: these are saved.
+  const isOutOfReach = isServedElsewhere && !isNativeShell() && !isForeign(address);
+  if (address.startsWith('data:') || isOutOfReach) return saveAs(await readFile(address), name);
   const { headers } = getResourceContentAuth(address, readSessionToken());
   const opened = await openRemoteFileNatively(address, name, { headers, previewMedia: isMedia });
   if (!opened) throw new Error('The file was not opened');

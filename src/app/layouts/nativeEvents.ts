@@ -1,5 +1,6 @@
 import { on } from 'svelte/events';
 import { goto } from '$app/navigation';
+import { isServedElsewhere } from '#api/origin.ts';
 import { toInAppPath } from '#app/inAppPath.ts';
 import { isNativeShell } from '#app/native/platform.ts';
 import { pressEscape, topmostLayer } from '#app/viewportOverlays.ts';
@@ -32,6 +33,10 @@ function closeTopmost(event: Event) {
   pressEscape();
 }
 
+/** What brings pictures the token, where there is no cookie for them. The first ones wait for it. */
+export const loadImages = () =>
+  isNativeShell() || isServedElsewhere ? import('#app/nativeImages.ts') : undefined;
+
 export function listenToShell(): () => void {
   const page = window as ShellPage;
   const stops = [
@@ -42,10 +47,9 @@ export function listenToShell(): () => void {
   page.__tarnisNativeShellReady = true;
   let hasLeft = false;
   const keep = (stop: () => void) => (hasLeft ? stop() : stops.push(stop));
-  if (isNativeShell()) {
-    void import('#app/nativeImages.ts').then((images) => keep(images.installNativeImageSources()));
+  void loadImages()?.then((images) => keep(images.installNativeImageSources()));
+  if (isNativeShell())
     void import('#app/native/start.ts').then((shell) => shell.initializeNativeShell()).then(keep);
-  }
   return () => {
     hasLeft = true;
     for (const stop of stops) stop();
