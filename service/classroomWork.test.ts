@@ -92,6 +92,22 @@ test('homework is a task, is handed in once more until it closes, and each sees 
   expect(await remind()).toBe(409);
 });
 
+test.each([
+  ['', '2030-03-05', '+08:00'],
+  ['America/Los_Angeles', '2030-03-05', '-08:00'],
+  // The clocks change in the night after it.
+  ['Australia/Sydney', '2030-04-06', '+11:00'],
+])(
+  'what a teacher in "%s" sets for %s is due until that day ends there',
+  async (zone, day, ahead) => {
+    platform.people.change('teacher', { timezone: zone });
+    const form = { title: '练习', type: 'practice', due_at: Date.parse(day) / 1000 };
+    const { due_at } = await teacher.read('POST', `${ROOM}/tasks`, form);
+    expect(due_at).toBe(Date.parse(`${day}T23:59:59${ahead}`) / 1000);
+    platform.people.change('teacher', { timezone: '' });
+  },
+);
+
 test('homework is due until its day ends at school, and goes by its new name everywhere', async () => {
   const year = new Date().getUTCFullYear() + 1;
   const { id, due_at } = await teacher.read<{ id: string; due_at: number }>(

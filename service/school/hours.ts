@@ -1,5 +1,5 @@
 import type { Context } from 'hono';
-import { refuse } from '../base/http.ts';
+import { refuse, type Visit } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Person, TimeException, TimeRule } from '../records.ts';
 
@@ -62,8 +62,14 @@ function wallClock(at: number, timeZone: string) {
 /** When a day begins in schools, in Unix seconds. As with `Date`, months count from 0 and days may run over. */
 export function dayBegins(year: number, month: number, day = 1, zone = SCHOOL_ZONE) {
   const utc = Date.UTC(year, month, day);
-  const there = wallClock(utc, zone);
-  return (2 * utc - Date.parse(`${there.date}T${there.time}Z`)) / 1000;
+  const begins = (at: number) => {
+    const there = wallClock(at, zone);
+    return utc + at - Date.parse(`${there.date}T${there.time}Z`);
+  };
+  // The clocks may change between the two, and where they do so at midnight, the day has none.
+  const about = begins(utc);
+  const exact = begins(about);
+  return (wallClock(exact, zone).day === (new Date(utc).getUTCDay() || 7) ? exact : about) / 1000;
 }
 
 /** When the day begins that lies so many days after a moment. */
@@ -84,17 +90,22 @@ export function zoneOf({ timezone }: Pick<Person, 'timezone'>) {
 }
 
 /**
- * A day comes as its midnight in UTC. What holds until then, or is due on it, does so until it ends at school.
+ * A day comes as its midnight in UTC. What holds until then, or is due on it, does so until it ends for whoever sets it.
  * What would be over from the start is refused.
  */
-export function untilIn(c: Context, given: unknown): number | null {
+export function untilIn(c: Context<Visit>, given: unknown): number | null {
   const seconds = Math.floor(Number(given));
   if (!(seconds > 0)) return null;
   const day = new Date(seconds * 1000);
   const until =
     (seconds * 1000) % DAY
       ? seconds
-      : dayBegins(day.getUTCFullYear(), day.getUTCMonth(), day.getUTCDate() + 1) - 1;
+      : dayBegins(
+          day.getUTCFullYear(),
+          day.getUTCMonth(),
+          day.getUTCDate() + 1,
+          zoneOf(c.var.person),
+        ) - 1;
   if (until * 1000 < Date.now())
     refuse(
       c,
