@@ -270,7 +270,13 @@ test('who leaves a school takes their account along and leaves its classrooms be
   expect(platform.notices.count({ owner: id })).toBe(0);
   expect(await statusOf(`${account}/reset-password`, school)).toBe(200);
 
-  await statusOf(`${account}/login-status`, { ...school, enabled: false });
+  // Nor does it shut them out of another one; who only went there once is theirs alone.
+  const elsewhere = { ...place, id: 'elsewhere', school_id: 'yunshan', user_id: id };
+  const close = (role: string) => {
+    platform.memberships.put({ ...elsewhere, role });
+    return statusOf(`${account}/login-status`, { ...school, enabled: false });
+  };
+  expect([await close('student'), await close('alumni')]).toEqual([409, 200]);
   await leave(id);
   expect(platform.people.get(id)?.login_enabled).toBe(true);
   await statusOf(`${SCHOOL}/members`, { user_id: id, role: 'student' });

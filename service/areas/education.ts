@@ -152,6 +152,18 @@ export function education(platform: Platform) {
           'You cannot disable your own account or the last administrator.',
         );
       }
+      // It would shut them out there, too.
+      const isElsewhere = placesOf(platform, account.id).some(
+        (place) => place.school_id !== school_id && place.role !== 'alumni',
+      );
+      if (!login_enabled && isElsewhere && c.var.person.role !== 'admin') {
+        refuse(
+          c,
+          409,
+          '对方也在别的学校，账号不能停用。如果已经离开你们学校，请在学校成员里用“移除”。',
+          'They belong to another school, too, so you cannot disable their account. If they have left yours, use "Remove" in the list of school members.',
+        );
+      }
       people.change(account.id, {
         login_enabled,
         closed_by_school: login_enabled ? null : school_id,
