@@ -30,6 +30,13 @@ test('an administrator brings people into a class, and reads why somebody may no
   await expect(
     page.getByText('这个人在当前班级没有角色，或者他的角色不包含这项操作。'),
   ).toBeVisible();
+
+  // The role of one account is not that of whoever gets the next.
+  await page.getByRole('tab', { name: '成员' }).click();
+  const role = page.getByLabel('学校角色').first();
+  await role.selectOption('principal');
+  await page.reload();
+  await expect(role).toHaveValue('student');
 });
 
 test('somebody with an account of their own joins a school once they agree', async ({
