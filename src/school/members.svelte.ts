@@ -9,6 +9,7 @@ import {
   commitTarnisPermissionStudentImport,
   deleteTarnisPermissionClassMember,
   deleteTarnisPermissionSchoolMember,
+  type MemberForm,
   previewTarnisPermissionStudentImport,
   type SchoolMembership,
   type StudentImportResult,
@@ -166,21 +167,43 @@ export class SchoolMembers {
     const { identifier, role } = this.added[circle];
     if (!schoolId || !identifier.trim() || (circle === 'class' && !this.#hasClass())) return;
     const member = { ...parseUserIdentifier(identifier), role, status: 'active' };
+    const clear = () => (this.added[circle].identifier = '');
     const add = async () => {
+      const held = await this.#heldBy(circle, member);
+      if (held && held.role !== role) return this.askForRole(circle, held, role, clear);
       await (circle === 'school'
         ? upsertTarnisPermissionSchoolMember(schoolId, member)
         : upsertTarnisPermissionClassMember(schoolId, classId, member));
-      this.added[circle].identifier = '';
+      clear();
+      await this.#workspace.load();
     };
-    await this.#change(`add ${circle}`, add, textKey('Failed to save member'));
+    await this.actions.run(`add ${circle}`, add, textKey('Failed to save member'));
   }
 
-  askForRole(circle: Circle, { id, user_id, user, role: from }: SchoolMembership, role: string) {
+  /** Who is there already. Lists show only a part of a number: the service knows whose it is. */
+  async #heldBy(circle: Circle, { email, phone, user_id }: MemberForm) {
+    const list = this.#workspace.members[circle];
+    await list.load();
+    if (list.failure) throw list.failure;
+    const ids = phone ? (await findPeople(phone)).map(({ id }) => id) : [user_id];
+    return list.value?.items?.find((held) =>
+      email ? held.user?.email === email.toLowerCase() : ids.includes(held.user_id),
+    );
+  }
+
+  askForRole(
+    circle: Circle,
+    { id, user_id, user, role: from }: SchoolMembership,
+    role: string,
+    onDone?: () => void,
+  ) {
     const { schoolId, classId } = this.#workspace;
-    const change = () =>
-      circle === 'school'
+    const change = async () => {
+      await (circle === 'school'
         ? updateTarnisPermissionSchoolMember(schoolId, id, { role })
-        : updateTarnisPermissionClassMember(schoolId, classId, id, { role });
+        : updateTarnisPermissionClassMember(schoolId, classId, id, { role }));
+      onDone?.();
+    };
     this.roleChange = {
       place: circle,
       userId: user_id,
@@ -299,9 +322,13 @@ export class SchoolMembers {
   }
 }
 
+async function findPeople(words: string) {
+  const answer = await searchUsers(readSessionToken(), words);
+  return Array.isArray(answer) ? answer : answer.users;
+}
+
 async function findByEmail(email: string) {
   const wanted = email.toLowerCase();
-  const answer = await searchUsers(readSessionToken(), wanted);
-  const users = Array.isArray(answer) ? answer : answer.users;
+  const users = await findPeople(wanted);
   return users.find((person) => person.email?.toLowerCase() === wanted) ?? null;
 }

@@ -5,14 +5,17 @@ import {
   listTarnisPermissionSchoolMembers,
   listTarnisPermissionSchools,
   previewTarnisPermissionStudentImport,
+  updateTarnisPermissionSchoolMember,
   upsertTarnisPermissionSchoolMember,
 } from '#api/learning/schools.ts';
+import { searchUsers } from '#api/people.ts';
 import { SchoolMembers } from '#school/members.svelte.ts';
 import { SchoolWorkspace } from '#school/schoolWorkspace.svelte.ts';
 
 vi.mock('#api/education.ts');
 vi.mock('#api/learning/permissions.ts');
 vi.mock('#api/learning/schools.ts');
+vi.mock('#api/people.ts');
 
 async function start() {
   const classes = [
@@ -61,6 +64,26 @@ test('a colleague leads the class in scope only where that was chosen', async ()
   members.account.role = 'campus_director';
   expect(members.accountClassId).toBe('c2');
 });
+
+test.each(['Li@tarnis.local', '138-0013-8000', 'li'])(
+  'whoever adds "%s", who is there already, is asked before that changes their role',
+  async (identifier) => {
+    const members = await start();
+    const user = { id: 'li', name: 'Li', email: 'li@tarnis.local' };
+    const items = [{ id: 'm', user_id: 'li', role: 'student', user }];
+    vi.mocked(listTarnisPermissionSchoolMembers).mockResolvedValue({ items });
+    vi.mocked(searchUsers).mockResolvedValue([user]);
+    members.added.school = { identifier, role: 'principal' };
+    await members.add('school');
+    expect(upsertTarnisPermissionSchoolMember).not.toHaveBeenCalled();
+    expect(members.roleChange).toMatchObject({ name: 'Li', from: 'student', to: 'principal' });
+    await members.roleChange?.run();
+    expect(updateTarnisPermissionSchoolMember).toHaveBeenCalledWith('s', 'm', {
+      role: 'principal',
+    });
+    expect(members.added.school.identifier).toBe('');
+  },
+);
 
 test('an import that fails says so, and leaves no preview that reads like a success', async () => {
   const members = await start();
