@@ -18,12 +18,15 @@ export interface EducationClassOption {
   label: string;
 }
 
-/** The school that somebody works for, before they choose another. */
-export const pickEducationSchoolId = (state: State, tree: Tree): string =>
-  state?.profiles?.at(0)?.school_id ??
-  state?.permission_snapshot?.schools?.at(0)?.school?.id ??
-  tree?.groups?.at(0)?.school?.id ??
-  '';
+/** The school that somebody works for, before they choose another: the first of theirs where they may do something. */
+export function pickEducationSchoolId(state: State, tree: Tree): string {
+  const own = [
+    ...(state?.profiles ?? []).map(({ school_id }) => school_id),
+    ...(state?.permission_snapshot?.schools ?? []).map(({ school }) => school?.id),
+  ].filter((id) => id !== undefined);
+  const open = (tree?.groups ?? []).map(({ school }) => school.id);
+  return own.find((id) => open.includes(id)) ?? open.at(0) ?? own.at(0) ?? '';
+}
 
 export function educationSchoolOptions(state: State, tree: Tree): EducationSchoolOption[] {
   const optionsOf = (places: { school?: Partial<EducationSchoolOption> }[] = []) =>
