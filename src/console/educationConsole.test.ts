@@ -31,6 +31,16 @@ beforeEach(async () => {
   await desk.loadConsole();
 });
 
+test.each([
+  [['elsewhere', 'b'], 'b'],
+  [['elsewhere'], 'a'],
+])('whoever is at %j begins with %s, where they may do something', async (schools, first) => {
+  const profiles = schools.map((school_id) => ({ school_id }));
+  const own = new EducationConsoleState(() => ({ profiles }));
+  await own.loadConsole();
+  expect(own.selectedSchoolId).toBe(first);
+});
+
 test('what is set for the whole school names no class, whatever class was chosen elsewhere', async () => {
   desk.accounts.accountForm.school_class_id = 'a1';
   desk.schedule.timeRuleForm.name = 'Everybody';
@@ -131,6 +141,24 @@ test('what is changed about a student counts, though another was still being sav
   expect(education.upsertTarnisEducationProfile).toHaveBeenLastCalledWith(
     expect.objectContaining({ user_id: 'second', student_no: '2' }),
   );
+});
+
+test('who was graduated by mistake is in their class again once that is taken back', async () => {
+  const { people } = desk;
+  people.selectProfile({ user_id: 'li', school_class_id: 'a1' });
+  people.askToGraduate();
+  await desk.question!.run();
+  expect(people.profileEditForm.school_class_id).toBe('');
+  // Perhaps they are looked up again in the list.
+  people.selectProfile({ user_id: 'li' });
+  people.askToUnfreeze();
+  await desk.question!.run();
+  expect(education.upsertTarnisEducationProfile).toHaveBeenCalledWith({
+    user_id: 'li',
+    school_id: 'a',
+    school_class_id: 'a1',
+  });
+  expect(people.profileEditForm.school_class_id).toBe('a1');
 });
 
 test('another desk or school begins with the first page', async () => {

@@ -31,6 +31,8 @@ export class PeopleActions {
   });
   delegatedPermissions = $state.raw(['create_student']);
   #unedited = NO_PROFILE;
+  /** Who has just left school, and from which class: whoever takes that back wants them there again. */
+  readonly #leftClass = new Map<string, string>();
   /** Whom the forms were filled for. */
   #chosen = $state.raw({ userId: '', name: '' });
   readonly #console: ConsoleLists;
@@ -43,6 +45,7 @@ export class PeopleActions {
     this.profileActionForm = { ...NOBODY };
     this.profileEditForm = { ...NO_PROFILE };
     this.delegationForm.class_id = '';
+    this.#leftClass.clear();
   }
 
   /** Whether the reader may do anything about a student of this class. */
@@ -72,6 +75,17 @@ export class PeopleActions {
     this.#console.onSelectDesk('people');
   };
 
+  /** The class of the student whom the forms are about. */
+  #classOf = (userId: string) =>
+    userId === this.profileEditForm.user_id ? this.#unedited.school_class_id : undefined;
+  #showClass(userId: string, school_class_id: string) {
+    if (this.#classOf(userId) === undefined) return;
+    this.#unedited = { ...this.#unedited, school_class_id };
+    this.profileEditForm.school_class_id = school_class_id;
+    if (this.profileActionForm.user_id.trim() === userId)
+      this.profileActionForm.school_class_id = school_class_id;
+  }
+
   askToFreeze = () =>
     this.#ask(
       textKey('Freeze AI Chat'),
@@ -87,7 +101,15 @@ export class PeopleActions {
     this.#ask(
       textKey('Unfreeze AI Chat'),
       '将恢复该学生的 AI 问答。',
-      unfreezeTarnisEducationAiChat,
+      async (user_id, request: { school_id?: string }) => {
+        const school_class_id = this.#classOf(user_id) === '' && this.#leftClass.get(user_id);
+        await unfreezeTarnisEducationAiChat(user_id, request);
+        if (!school_class_id) return;
+        const { school_id } = request;
+        await upsertTarnisEducationProfile({ user_id, school_id, school_class_id });
+        this.#leftClass.delete(user_id);
+        this.#showClass(user_id, school_class_id);
+      },
       textKey('Education profile unfrozen'),
       'default',
     );
@@ -95,7 +117,12 @@ export class PeopleActions {
     this.#ask(
       textKey('Graduate Student'),
       '毕业后学生变为校友，账号不会被删除。',
-      graduateTarnisEducationProfile,
+      async (userId, request) => {
+        const left = this.#classOf(userId);
+        await graduateTarnisEducationProfile(userId, request);
+        if (left) this.#leftClass.set(userId, left);
+        this.#showClass(userId, '');
+      },
       textKey('Education profile graduated'),
     );
   askToResetPassword = () =>
