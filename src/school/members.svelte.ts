@@ -183,8 +183,8 @@ export class SchoolMembers {
   /** Who is there already. Lists show only a part of a number: the service knows whose it is. */
   async #heldBy(circle: Circle, { email, phone, user_id }: MemberForm) {
     const list = this.#workspace.members[circle];
-    await list.load();
-    if (list.failure) throw list.failure;
+    await (list.value ? list.renew() : list.load());
+    if (!list.value) throw list.failure;
     const ids = phone ? (await findPeople(phone)).map(({ id }) => id) : [user_id];
     return list.value?.items?.find((held) =>
       email ? held.user?.email === email.toLowerCase() : ids.includes(held.user_id),
