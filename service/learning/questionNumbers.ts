@@ -2,8 +2,9 @@
 const SURE = /^[ \t]*(?<number>\d{1,3})[ \t]*(?:\.(?!\d)|[．、])/gm;
 /** "1.12+7=19" may be the first question or a sum with a decimal. */
 const TIGHT = /(?:(^[ \t]*)|(?<=[^-−+×÷*/=√(\s])[ \t]+)(?<number>\d{1,3})\.(?=\d)/gm;
-/** Below "二、计算题" and "参考答案" the numbers may begin again. */
-const HEADING = /^(?=[ \t]*(?:[一二三四五六七八九十]{1,3}、|(?:参考)?答案|answers?\b))/im;
+/** Below "二、计算题" and "参考答案：1. B" the numbers may begin again. */
+const HEADING =
+  /^(?=[ \t]*(?:[一二三四五六七八九十]{1,3}、|(?:参考)?(?:答案|answers?)[:：]?\s*1(?:[．、]|\.(?!\d))))/im;
 /** A sum in the next line belongs to these words. */
 const ASKS = /(?:[:：]|[计口笔]算|化简|解方程)\s*$/;
 const ANSWER = /(?:我|学生)的?(?:答案|作答|解答)|正确答案|错解|(?:my|correct) answer/i;
