@@ -3,14 +3,17 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-svelte';
 import { getLibraryById, getLibraryFilesById, updateLibraryById } from '#api/knowledge.ts';
 import { getUserById, searchUsers } from '#api/people.ts';
+import { getFileById } from '#api/resources.ts';
 import { mobile } from '#app/stores.ts';
 import { loadRichTextInput } from '#composer/loadEditor.ts';
 import AccessControl from '#knowledge/AccessControl.svelte';
 import AddTextContentModal from '#knowledge/AddTextContentModal.svelte';
 import KnowledgeDetailPage from '#knowledge/KnowledgeDetailPage.svelte';
+import KnowledgeFileEditor from '#knowledge/KnowledgeFileEditor.svelte';
 
 vi.mock('#api/knowledge.ts', { spy: true });
 vi.mock('#api/people.ts', { spy: true });
+vi.mock('#api/resources.ts', { spy: true });
 vi.mock('#composer/loadEditor.ts', { spy: true });
 
 beforeEach(() => {
@@ -91,6 +94,22 @@ test('a text that was not stored comes back', async () => {
   await expect.poll(() => onSubmit.mock.calls.length).toBe(2);
   expect(onSubmit).toHaveBeenLastCalledWith({ name: '笔记', content: 'F = ρgV' });
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+});
+
+test('who comes second with a text reads the other one, and finds their own words marked later', async () => {
+  const file = { id: 'f', name: '浮力.txt' };
+  const stored = (content: string) => ({ ...file, data: { content } }) as never;
+  vi.mocked(getFileById).mockResolvedValueOnce(stored('浮力')).mockResolvedValue(stored('G = mg'));
+  const editor = { file: file as never, mayWrite: true, onClose: vi.fn(), onSaved: vi.fn() };
+  const { unmount } = await render(KnowledgeFileEditor, editor);
+  await page.getByRole('textbox', { name: 'Content' }).fill('F = ρgV');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect.element(page.getByText('G = mg')).toBeVisible();
+  await page.getByRole('button', { name: 'Keep mine' }).click();
+  await expect.element(page.getByText('Unsaved changes')).not.toBeInTheDocument();
+  await unmount();
+  await render(KnowledgeFileEditor, editor);
+  await expect.element(page.getByText('Unsaved changes')).toBeVisible();
 });
 
 test('who leaves while a text is being stored does not find it unsent', async () => {
