@@ -73,19 +73,23 @@ export async function askBriefly(platform: Platform, asked: Question, text: stri
 export function jsonIn(answer: string): Json {
   const said = answer.replace(/<details[\s\S]*?<\/details>/g, '');
   const written = said.slice(said.indexOf('{'), said.lastIndexOf('}') + 1);
-  const json: unknown = JSON.parse(written.replace(/"(?:[^"\\]|\\[^])*"/g, withFormulas));
+  const json: unknown = JSON.parse(withFormulas(written));
   return isRecord(json) ? json : {};
 }
 
 /** A backslash with what JSON reads together with it. What begins \frac, \neq or \times belongs to a formula. */
 const ESCAPE =
-  /\\(?:[\\"/]|u[\da-fA-F]{4}|[bfr](?![a-z])|n(?!(?:abla|eg|eq|ot|otin)(?![a-z])|[eu](?![a-z."]|\\n))|t(?!(?:ag|an|au|ext\w*|frac|heta|herefore|ilde|imes|o|riangle)(?![a-z])))?/g;
+  /\\(?:\\(?:[a-zA-Z]{2}|[()])|[\\"/]|u[\da-fA-F]{4}|[bfr](?![a-z])|n(?!(?:abla|eg|eq|ot|otin)(?![a-z]))|t(?!(?:ag|an|au|ext\w*|frac|heta|herefore|ilde|imes|o|riangle)(?![a-z])))?/g;
+/** \ne and \nu count only beside others: alone they may be a new line that begins with e or u. */
+const SHORT = /(?<!\\)\\(?=n[eu](?![a-z."]|\\n))/g;
 
 /** Many models write "$\frac12$" as it is, where JSON wants each backslash twice. */
-const withFormulas = (text: string) =>
-  text.match(ESCAPE)?.includes('\\')
-    ? text.replace(ESCAPE, (sign) => (/^\\+$/.test(sign) ? sign + sign : sign))
-    : text;
+const withFormulas = (json: string) =>
+  json.match(ESCAPE)?.includes('\\')
+    ? json
+        .replace(SHORT, String.raw`\\`)
+        .replace(ESCAPE, (sign) => (/^\\+$/.test(sign) ? sign + sign : sign))
+    : json;
 
 /** What can be said without asking any model. */
 export function ownThoughts(messages: Message[]): Afterthoughts {
