@@ -1,6 +1,5 @@
 const DIGITS = '零一二三四五六七八九';
 const UNITS: Record<string, number> = { 十: 10, 百: 100, 千: 1000 };
-const LARGE: Record<string, number> = { 万: 1e4, 亿: 1e8 };
 const NUMERAL =
   /^(负?)(?:([零一二三四五六七八九十百千万亿]+)分之)?([零一二三四五六七八九十百千万亿]+)(?:点([零一二三四五六七八九]+))?([\u4e00-\u9fff]{0,2})$/;
 
@@ -33,8 +32,9 @@ function valueOf(text: string) {
     if (sign in UNITS) {
       part += (digit || 1) * UNITS[sign];
       digit = 0;
-    } else if (sign in LARGE) {
-      total = (total + part + digit) * LARGE[sign];
+    } else if (sign === '万' || sign === '亿') {
+      // 五亿六千万, but 三万亿.
+      total = sign === '万' ? total + (part + digit) * 1e4 : (total + part + digit) * 1e8;
       [part, digit] = [0, 0];
     } else digit = DIGITS.indexOf(sign);
   }

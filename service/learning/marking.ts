@@ -238,7 +238,10 @@ export function optionOf(options: string[], named: string) {
   }
   const letter = LABEL.exec(named)?.[1].toUpperCase();
   if (!letter) return -1;
-  const labels = options.map((option) => LABEL.exec(option)?.[1].toUpperCase());
+  // A vitamin C is no label.
+  const labels = options.map(
+    (option) => option.replace(LABEL, '') && LABEL.exec(option)?.[1].toUpperCase(),
+  );
   const place = labels.every(Boolean) ? labels.indexOf(letter) : LETTERS.indexOf(letter);
   return place < options.length ? place : -1;
 }

@@ -31,11 +31,7 @@ const LONGEST = 120;
 
 export function compareValues(wanted: string, said: string, question = ''): Likeness {
   if (Math.max(wanted.length, said.length) > LONGEST) return 'unclear';
-  // 320读作三百二十: there the one is no answer for the other.
-  const isRead = /[读写]作/.test(question);
-  const [right, given] = [wanted, said].map((text) =>
-    named(isRead ? text : fromChineseNumeral(text)),
-  );
+  const [right, given] = [wanted, said].map((text) => named(fromChineseNumeral(text)));
   if (right.name && given.name && right.name !== given.name) return 'unclear';
   const likeness = compareAlone(right.value, given.value, question);
   if (likeness !== 'same') return likeness;
@@ -43,16 +39,21 @@ export function compareValues(wanted: string, said: string, question = ''): Like
   const lacksName = right.name !== given.name && /[a-z]/i.test(withoutUnit(right.value));
   // Nor does a result say how it was found.
   const isWorked = right.isWorked || given.isWorked;
-  const isRewritten = writtenAs(right.value) !== writtenAs(given.value);
-  const isForm = isRewritten && (ASKS_FORM.test(question) || plainAnswer(question).includes(said));
-  return lacksName || isWorked || isForm ? 'likely' : 'same';
+  const isForm = ASKS_FORM.test(question) && writtenAs(right.value) !== writtenAs(given.value);
+  // Whoever copies the number from the question has not answered either, and 40500 is not read as 四万五百.
+  const isCopied = plainAnswer(question).includes(said) || /[读写]作(?![业文])/.test(question);
+  const isOther = isForm || (isCopied && writtenAs(wanted) !== writtenAs(said));
+  return lacksName || isWorked || isOther ? 'likely' : 'same';
 }
 
-/** Where the way a number is written is the answer. Whoever copies it from the question has not answered either. */
+/** Where the way a number is written is the answer. */
 const ASKS_FORM =
   /科学[记计]数|化[为成简]|最简|分解|[小分]数表示|填[小分]数|精确|保留|四舍五入|scientific|standard form|simplif|simplest|\bround|prime factors|as an? (?:fraction|decimal|percent|mixed)/i;
 
-const writtenAs = (text: string) => signsIn(formulaOf(QUANTITY.exec(text)?.[1] ?? text));
+const writtenAs = (text: string) => {
+  const { value } = named(text);
+  return signsIn(formulaOf(QUANTITY.exec(value)?.[1] ?? value));
+};
 
 function compareAlone(right: string, given: string, question: string): Likeness {
   if (right === given) return 'same';
@@ -65,9 +66,11 @@ function compareAlone(right: string, given: string, question: string): Likeness 
   const substances = compareSubstances(right, given);
   if (substances) return substances;
   const likeness = compareQuantities(right, given, question) ?? compareFormulas(right, given);
-  // Not every keyboard has x², and some copies lose it.
-  const isFlat = right.replaceAll('^', '') === given.replaceAll('^', '');
-  return likeness === 'different' && isFlat ? 'unclear' : likeness;
+  // Not every keyboard has x², some copies lose it, and phones begin with a capital.
+  const [one, other] = [right, given].map((text) =>
+    text.replaceAll(/\^|(?<!\d) | (?!\d)/g, '').toLowerCase(),
+  );
+  return likeness === 'different' && one === other ? 'unclear' : likeness;
 }
 
 /** "x = 3" and "F = G = 6 N" name what the last value is; "6 / 2 + 1 = 4" works it out. */
