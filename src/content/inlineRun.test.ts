@@ -7,6 +7,7 @@ test.each([
   ['a\n\nb\n\n\n## c', 'a\nb\nc'],
   ['3. a\n4. b', '1. a\n2. b'],
   ['- a\n- b', '• a\n• b'],
+  ['- 5 + 9 = ?', '- 5 + 9 = ?'],
   ['| a | b |\n|---|---|\n| 1 | 2 |', 'a · b\n1 · 2'],
   ['<details type="reasoning">a</details>\n<details><summary>s</summary>b</details>', 's b'],
   ['```js\na\nb\n```', 'a\nb'],

@@ -1,5 +1,6 @@
 import type { Token, Tokens } from 'marked';
 import { dropHiddenElements, extractMarkdownHtmlText } from '#content/hiddenHtml.ts';
+import { keepTerm } from '#content/keepSigns.ts';
 import { getMarkdownTokens } from '#content/lexer.ts';
 import { isMarkdownReasoningDetails } from '#content/reasoningBlocks.ts';
 import type { MarkdownDetailsToken } from '#content/syntax/markdownExtensions.ts';
@@ -106,5 +107,5 @@ function flatten(tokens: Token[]): Token[] {
 }
 
 export function readInlineRun(content: string): Token[] {
-  return flatten(getMarkdownTokens(dropHiddenElements(content)));
+  return flatten(getMarkdownTokens(keepTerm(dropHiddenElements(content))));
 }

@@ -32,6 +32,7 @@ test.each([
   ['<u>apple</u>', 'apple'],
   ['<p>向上</p>', '向上'],
   ['水：H<sub>2</sub>O', '水：H2O'],
+  ['- 5 + 9 = ?', '- 5 + 9 = ?'],
 ])('the option %s reads %s', async (content, text) => {
   const { container } = await render(LazyMarkdown, { content, paragraphTag: 'span' });
   await expect.poll(() => container.querySelector('[data-fade]')?.textContent?.trim()).toBe(text);

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { readBlocks } from '#content/blockText.ts';
+import { keepSigns } from '#content/keepSigns.ts';
 import { getMarkdownTokens } from '#content/lexer.ts';
 import { normalizeMarkdownMathText } from '#content/math/mathText.ts';
 import { markdownToPlainText } from '#content/plainText.ts';
@@ -43,6 +44,31 @@ const byTokens = (text: string) =>
 
 test.each(schoolTexts)('%s reads alike with the lexer and without', (written, read) => {
   expect([markdownToPlainText(written), byTokens(written)]).toEqual([read, read]);
+});
+
+test.each([
+  '>',
+  '+ 3',
+  '* 3',
+  '- 5 + 9 = 4',
+  '解：\n5 + 3\n=\n- 5 + 13\n>= 7',
+  '1. - 3\n2. + 5',
+  '# 注释',
+])('the answer %j reads as it is written', (answer) => {
+  const read = answer.replaceAll('\n', ' ');
+  const kept = keepSigns(answer);
+  expect([markdownToPlainText(kept), byTokens(kept)]).toEqual([read, read]);
+});
+
+test.each([
+  '```\n- 3\n> 4',
+  '$$\nx = 3\n- 3\n$$',
+  'a | b\n- | -\n1 | 2',
+  '![图](a.png) **重点** 2*3*4',
+])('%j in an answer is what it was', (answer) => {
+  const read = (text: string) =>
+    getMarkdownTokens(text).map(({ type, ...token }) => [type, 'text' in token && token.text]);
+  expect(read(keepSigns(answer))).toEqual(read(answer));
 });
 
 test.each([

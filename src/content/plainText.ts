@@ -122,9 +122,10 @@ export function markdownToPlainText(
   if (isLimited && maxLength <= 0) return '';
 
   const kept = new Kept();
-  let plain = (text ?? '').replace(CODE_OR_DETAILS, (_, _fence, _tick, code?: string) =>
-    code ? kept.put(code) : ' ',
-  );
+  let plain = (text ?? '')
+    .replace(CODE_OR_DETAILS, (_, _fence, _tick, code?: string) => (code ? kept.put(code) : ' '))
+    // A sign that is written as a reference is no mark: behind an invisible one it begins no line.
+    .replace(/^(?=[^\S\n]*&#\d+;)/gm, '\u2060');
   // A row of a list shows a few words, so a very long answer needs no work to its end.
   if (isLimited) plain = cutWhole(plain, Math.max(8192, 16 * maxLength));
 

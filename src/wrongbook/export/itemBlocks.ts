@@ -1,6 +1,7 @@
 import type { WrongbookItem } from '#api/wrongbook.ts';
 import { keepTags } from '#content/chatExport.ts';
 import { isSpokenTag } from '#content/htmlTags.ts';
+import { keepSigns, keepTerm } from '#content/keepSigns.ts';
 import { PALETTE } from '#documents/palette.ts';
 import {
   getItemAnalysis,
@@ -21,8 +22,9 @@ export interface PaperField {
   fill: string;
 }
 
-/** An answer such as "<br>" is on paper, too. */
-const asWritten = (text: string) => (isSpokenTag(text) ? String(keepTags(text)) : text);
+/** An answer such as "<br>" or ">" is on paper, too. */
+const asWritten = (text: string, keep = keepSigns) =>
+  isSpokenTag(text) ? String(keepTags(text)) : keep(text);
 
 export const paperOptions = (item: WrongbookItem) =>
   getItemOptions(item).map(({ label, text }) => ({ label, text: asWritten(text) }));
@@ -30,20 +32,21 @@ export const paperOptions = (item: WrongbookItem) =>
 /** What stands on paper of a mistake, in its order. Empty fields are left out by whoever writes them. */
 export function paperFields(item: WrongbookItem, index: number, language: Language) {
   const { t } = language;
-  const field = (label: string, value: unknown, accent: string, fill: string): PaperField => ({
-    label,
-    text: asWritten(stringifyValue(value).trim()),
-    accent,
-    fill,
-  });
+  const field = (
+    label: string,
+    value: unknown,
+    accent: string,
+    fill: string,
+    keep = keepTerm,
+  ): PaperField => ({ label, text: asWritten(stringifyValue(value).trim(), keep), accent, fill });
   const { brand, brandSoft, surface, muted } = PALETTE;
   const points = getItemKnowledgePoints(item);
   const tags = getItemTags(item).filter((tag) => !points.includes(tag));
   const { amber, amberSoft, green, greenSoft, red, redSoft } = PALETTE;
   return {
     question: field(t('Question'), getItemTitle(item, index, language), brand, surface),
-    student: field(t('Student Answer'), getItemStudentAnswer(item), amber, amberSoft),
-    correct: field(t('Correct Answer'), getItemAnswer(item), green, greenSoft),
+    student: field(t('Student Answer'), getItemStudentAnswer(item), amber, amberSoft, keepSigns),
+    correct: field(t('Correct Answer'), getItemAnswer(item), green, greenSoft, keepSigns),
     rest: [
       field(t('Analysis'), getItemAnalysis(item), brand, brandSoft),
       field(t('Mistake Reason'), getItemMistakeReason(item), red, redSoft),

@@ -1,0 +1,25 @@
+import { flagFencedLines } from '#content/codeFences.ts';
+
+/**
+ * What begins a line as a sign, also behind the number of a question. A row of them under the head of a table is the
+ * table's.
+ */
+const SIGN = /(?<=^ {0,3}(?:\d+[.)] +)?)(?![-:| ]+\|[-:| ]*$)(?:>|[-+*#](?=\s|$)|=(?==*\s*$))/;
+
+/**
+ * Options and answers are no documents: where ">", "- 3" or "+" begins a line, it is a sign of its author, and no
+ * quotation or list. As references, signs also read right within a formula.
+ */
+export function keepSigns(text: string): string {
+  const lines = text.split('\n');
+  const fenced = flagFencedLines(lines);
+  return lines
+    .map((line, at) =>
+      fenced[at] ? line : line.replace(SIGN, (sign) => `&#${sign.codePointAt(0)};`),
+    )
+    .join('\n');
+}
+
+/** Nor is a single line that begins like a term: "- 5 + 9 = ?" is a question. */
+export const keepTerm = (text: string) =>
+  /^\s*[-+*>]\s*[\d.($\\√|]/.test(text) && !text.trim().includes('\n') ? keepSigns(text) : text;
