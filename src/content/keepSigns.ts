@@ -1,10 +1,11 @@
 import { flagFencedLines } from '#content/codeFences.ts';
 
 /**
- * What begins a line as a sign, also behind the number of a question. A row of them under the head of a table is the
- * table's.
+ * What begins a line as a sign, also behind the number of a question; lists would count "0. 5" from 1. A row of signs
+ * under the head of a table is the table's.
  */
-const SIGN = /(?<=^ {0,3}(?:\d+[.)] +)?)(?![-:| ]+\|[-:| ]*$)(?:>|[-+*#](?=\s|$)|=(?==*\s*$))/;
+const SIGN =
+  /(?<=^ {0,3}(?:\d+[.)] +)?)(?![-:| ]+\|[-:| ]*$)(?:>|[-+*#](?=\s|$)|=(?==*\s*$)|0(?=\. \d))/;
 
 /**
  * Options and answers are no documents: where ">", "- 3" or "+" begins a line, it is a sign of its author, and no

@@ -54,6 +54,7 @@ test.each([
   '解：\n5 + 3\n=\n- 5 + 13\n>= 7',
   '1. - 3\n2. + 5',
   '# 注释',
+  '0. 5',
 ])('the answer %j reads as it is written', (answer) => {
   const read = answer.replaceAll('\n', ' ');
   const kept = keepSigns(answer);
