@@ -70,14 +70,15 @@ export function titledRows(text: string, isTitle: (cell: string) => boolean) {
   const rows = numberedCsvRows(text);
   let at = rows.findIndex(({ cells }) => cells.some(isTitle));
   while (rows.at(at + 1)?.cells.some(isTitle)) at += 1;
-  const titles = ofFamily(rows[at - 1]?.cells ?? [], rows[at]?.cells ?? []);
-  return { titles, rows: rows.slice(at + 1) };
+  const titles = rows[at]?.cells ?? [];
+  const own = ofFamily(rows[at - 1]?.cells ?? [], titles);
+  // What leaves nothing to the pupils is what the list is called, such as 家庭联系册 with a date beside it.
+  const isName = own[0] !== titles[0] && !own.some(isTitle);
+  return { titles: isName ? titles : own, rows: rows.slice(at + 1) };
 }
 
 /** In titles of two rows, what stands below 家长 is not the pupil's own: 手机号 is 家长手机号 there. */
 function ofFamily(above: string[], titles: string[]) {
-  // A single text is what the list is called.
-  if (new Set(above.filter(Boolean)).size < 2) return titles;
   let group = '';
   return titles.map((title, place) => {
     group = above[place] || group;
