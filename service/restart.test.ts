@@ -102,10 +102,12 @@ test('a reset deletes what was stored, but nothing that a service is using, and 
   expect([reset(), existsSync(join(own, 'tarnis.db'))]).toEqual([1, true]);
   await service.close();
   await (await startService({ data: folder })).close();
-  const copy = join(folder, 'tarnis.db.copy');
-  copyFileSync(join(folder, 'tarnis.db'), copy);
-  expect([reset(), readdirSync(folder)]).toEqual([0, ['tarnis.db.copy']]);
-  rmSync(copy);
+  const copies = ['tarnis.db.copy', join('dev-5173-copy', 'tarnis.db')];
+  mkdirSync(join(folder, 'dev-5173-copy'));
+  for (const copy of copies) copyFileSync(join(folder, 'tarnis.db'), join(folder, copy));
+  expect([reset(), copies.filter((copy) => existsSync(join(folder, copy)))]).toEqual([0, copies]);
+  expect(readdirSync(folder)).toHaveLength(2);
+  rmSync(folder, { recursive: true });
   expect([reset(), existsSync(folder)]).toEqual([0, false]);
 });
 

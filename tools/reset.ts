@@ -6,8 +6,9 @@ import { takeFolder, whyNoStart } from '../service/base/folder.ts';
 const OWN = ['vault.key', '{tarnis.db,service.lock}{,-journal,-shm,-wal}'];
 
 const folder = process.env.TARNIS_DATA ?? '.data';
-// `npm run dev` has its own within.
-const folders = [...globSync('dev-*/', { cwd: folder }).map((own) => join(folder, own)), folder];
+// `npm run dev` has its own within, one for each port.
+const live = globSync('dev-+([0-9])/', { cwd: folder });
+const folders = [...live.map((own) => join(folder, own)), folder];
 try {
   for (const used of folders) if (existsSync(join(used, 'service.lock'))) takeFolder(used).close();
 } catch (error) {
