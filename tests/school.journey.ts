@@ -31,11 +31,14 @@ test('an administrator brings people into a class, and reads why somebody may no
     page.getByText('这个人在当前班级没有角色，或者他的角色不包含这项操作。'),
   ).toBeVisible();
 
-  // The role of one account is not that of whoever gets the next.
+  // The role of one account is not that of whoever gets the next, though words in another form are kept.
   await page.getByRole('tab', { name: '成员' }).click();
   const role = page.getByLabel('学校角色').first();
   await role.selectOption('principal');
+  const member = page.getByLabel('学校成员的邮箱、手机号或用户 ID');
+  await member.fill('luqian@example.com');
   await page.reload();
+  await expect(member).toHaveValue('luqian@example.com');
   await expect(role).toHaveValue('student');
 });
 
