@@ -120,7 +120,8 @@ test.each<[question: string, ...Row]>([
   ['What fraction is 0.6?', '3/5', '0.6', 'teacher'],
   ['40500读作____', '四万零五百', '40500', 'teacher'],
   ['40500读作____', '四万零五百', '四万五百', 'teacher'],
-  ['小明写作文用了____小时', '2', '两', 'right'],
+  ['小明写作文用了两节课，一共____节', '2', '两', 'right'],
+  ['1.5亿用科学记数法表示为____', '1.5×10⁸', '1.5亿', 'teacher'],
   ['解方程 x²-5x+6=0', 'x=2或x=3', '2,3', 'right'],
 ])('%s: for %s, %s is %s', (question, answer, given, verdict) =>
   expect(verdictOn(answer, given, [], question)).toBe(verdict),
