@@ -42,7 +42,8 @@ export function compareValues(wanted: string, said: string, question = ''): Like
   const isForm = ASKS_FORM.test(question) && writtenAs(right.value) !== writtenAs(given.value);
   // Whoever copies the number from the question has not answered either, and 40500 is not read as 四万五百.
   const isCopied =
-    (/\d/.test(said) && plainAnswer(question).includes(said)) || /[读写]作(?![业文])/.test(question);
+    (/\d/.test(said) && plainAnswer(question).includes(said)) ||
+    /[读写]作(?![业文])/.test(question);
   const isOther = isForm || (isCopied && writtenAs(wanted) !== writtenAs(said));
   return lacksName || isWorked || isOther ? 'likely' : 'same';
 }
