@@ -22,7 +22,8 @@ export interface ReadMistake {
 const NUMBER =
   /^\s*(?:第\s*[\d一二三四五六七八九十]{1,3}\s*题\s*[.．、:：]?|(?:题目|question)\s*\d{0,3}\s*[.．、:：]|q\s*\d{1,3}\s*[.．、:：]|例题?\s*\d{1,3}(?!\d)\s*[.．、:：]?|【题目】|\d{1,3}\s*(?:[．、)）]|[.:：](?!\d)))\s*/i;
 /** Parts of one question, which share what stands above them. */
-const PART = /^\s*(?:[（(]\s*\d{1,2}\s*[)）]|[①-⑳])/;
+const PARTS = [/^\s*[（(]\s*\d{1,2}\s*[)）]/, /^\s*[①-⑳]/];
+const PART = new RegExp(PARTS.map(({ source }) => source).join('|'));
 const FIRST_PART = /(?<=[^a-z])(?=[（(]\s*1\s*[)）]|①)/i;
 /** "我的答案：" or 【我的答案】 */
 const label = (words: string) => `(?:【\\s*(?:${words})\\s*】\\s*[:：]?|(?:${words})\\s*[:：])`;
@@ -44,8 +45,9 @@ const LABELS = Object.fromEntries(FIELDS.map((field) => [field, startOf(field)])
 >;
 /** Where something else begins within a line. A lone "answer:" may belong to the sentence. */
 const NEXT = '(?:正确答案|参考答案|标准答案|正解|订正|correct answer|错因|解析)\\s*[:：]';
+const END_OF_QUESTION = '[？?。．）)_＿=＝]';
 const INLINE = new RegExp(
-  `(?=【\\s*(?:${Object.values(WORDS).join('|')})\\s*】)|(?<![\\s，,；;])[\\s，,；;]+(?=${STUDENT}\\s*[:：]|${NEXT})|(?=${NEXT})(?<=^\\s*(?:${STUDENT})\\s*[:：].+)`,
+  `(?=【\\s*(?:${Object.values(WORDS).join('|')})\\s*】)|(?<![\\s，,；;])[\\s，,；;]+(?=${STUDENT}\\s*[:：]|${NEXT})|(?<=${END_OF_QUESTION})(?=(?:${STUDENT})\\s*[:：])|(?=${NEXT})(?<=(?:^|\\s|${END_OF_QUESTION})(?:${STUDENT})\\s*[:：].+)`,
   'i',
 );
 const BULLET = new RegExp(
@@ -202,20 +204,29 @@ const startsIn = (lines: string[], sign: RegExp) =>
 const blocksAt = (lines: string[], starts: number[]) =>
   starts.map((start, at) => lines.slice(start, starts[at + 1]));
 
-/** Each part of a question, below what all of them share. */
-function partsOf(lines: string[]) {
-  const starts = startsIn(lines, PART);
+const isAnswered = (lines: string[]) => lines.some((line) => LABELS.student.test(line));
+
+/** Each part of a question, below what all of them share. What is listed below an answer are its points. */
+function partsOf(lines: string[], sign = PART, leastAnswered = 0) {
+  const starts = startsIn(lines, sign);
   const shared = lines.slice(0, starts[0]);
-  return starts.length ? blocksAt(lines, starts).map((part) => [...shared, ...part]) : [lines];
+  const parts = blocksAt(lines, starts);
+  if (!parts.length || isAnswered(shared) || parts.filter(isAnswered).length < leastAnswered)
+    return [lines];
+  return parts.map((part) => [...shared, ...part]);
 }
 
 /** Of a question that has one answer for all its parts there is only the whole. */
 function partsAnswered(question: string[]) {
   // The first part may stand in the line of the question.
   const [first, ...below] = question;
-  const parts = partsOf([...first.split(FIRST_PART), ...below]);
-  const isAnswered = (part: string[]) => part.some((line) => LABELS.student.test(line));
-  return parts.filter(isAnswered).length > 1 ? parts : [question];
+  const lines = [...first.split(FIRST_PART), ...below];
+  // ① may be a statement above (1), or a step of it.
+  const parts = PARTS.reduce(
+    (found, sign) => found.flatMap((one) => partsOf(one, sign, 2)),
+    [lines],
+  );
+  return parts.length > 1 ? parts : [question];
 }
 
 const IS_CORRECTED = new RegExp(label(STUDENT), 'i');
@@ -354,7 +365,7 @@ const unquoted = (text: string) =>
     .trim()
     .replace(/^[“"](.*)[”"]$/s, '$1')
     .trim();
-const plain = (text: string) => text.replace(/[\s。.，,；;“”"$]/g, '').toLowerCase();
+const plain = (text: string) => text.replace(/[\s。，,；;“”"$]|\.(?!\d)/g, '').toLowerCase();
 
 function mistakeOf(
   question: string,
