@@ -67,6 +67,12 @@ test.each([
     '1.冰在几度熔化？\n我的答案：4 ℃\n正确答案：0 ℃\n2.25的平方根 我的答案：\n√25=5\n正确答案：±5',
     ['冰在几度熔化？ > 0 ℃', '25的平方根 > ±5'],
   ],
+  ['a corrected paper only where it says what is right', '1.水在几度沸腾？我的答案：90 ℃ ✗', []],
+  [
+    'a key of figures',
+    '1. 甲？\n2. 乙？\n3. 丙？\n答案：1. 2.22 2. 3 3. 5',
+    ['甲？ > 2.22', '乙？ > 3', '丙？ > 5'],
+  ],
   [
     'a corrected paper with its answers at the end',
     '1.甲？\n我的答案：4\n2.乙？\n我的答案：5\n参考答案\n1.丙 2.丁',

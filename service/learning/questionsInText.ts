@@ -116,9 +116,10 @@ interface Section {
 function factsIn(text: string, language: Language): Fact[] {
   const isPlain = !/\*\*|^[ \t]*\|/m.test(text);
   const stressed: Omit<Fact, 'others'>[] = [];
-  const facts = sectionsOf(text.replace(/\r\n?|\f/g, '\n')).flatMap((section) => {
-    const exercises = exercisesIn(section);
+  const facts = sectionsOf(text.replace(/\r\n?|\f/g, '\n')).flatMap((written) => {
+    const exercises = exercisesIn(written);
     if (exercises.length) return exercises;
+    const section = { ...written, body: withoutOwnAnswers(written.body) };
     stressed.push(...stressedIn(section));
     return [
       ...tableFacts(section),
@@ -152,9 +153,8 @@ const WITHIN = /(?<=\S[ \t]*)\n(?:[ \t]*\n)+(?=[ \t]*(?:[(（]?[A-H]\s*[.．、)
 
 /** Numbered exercises, with the answers below all of them or each with its own. */
 function exercisesIn({ topic, body: written }: Section): Fact[] {
-  const unanswered = withoutOwnAnswers(written);
-  const { count, text } = withNumbersApart(unanswered);
-  const body = count > 1 ? text : unanswered;
+  const { count, text } = withNumbersApart(written);
+  const body = withoutOwnAnswers(count > 1 ? text : written);
   const exercise = (question: string, answer: string): Fact => {
     const { question: asked, options } = withoutOptions(question);
     const chosen =
@@ -215,14 +215,18 @@ const inFull = (answers: string) =>
     },
   );
 
+/** Behind numbers, the surest first: "2.22" and a lone "3" are answers, too. */
+const MARKS = ['(?:[．、)）]|\\.(?!\\d))\\s*', '\\.', '\\s+'];
+
 /** The answer with this number, up to the next one. */
 function numbered(answers: string, number: number) {
-  const start = (wanted: number) =>
-    new RegExp(String.raw`(?:^|[\s·;；])${wanted}(?:[.．、)）]\s*|\s+)(?=\S)`).exec(answers);
-  const from = start(number);
+  const marks = /(?:^|[\s·;；])\d{1,3}[.．、)）]/.test(answers) ? MARKS.slice(0, 2) : MARKS;
+  const find = (text: string, start: string) =>
+    marks.map((mark) => new RegExp(`${start}${mark}(?=\\S)`).exec(text)).find(Boolean);
+  const from = find(answers, `(?:^|[\\s·;；])${number}`);
   if (!from) return '';
   const rest = answers.slice(from.index + from[0].length);
-  const next = new RegExp(String.raw`[\s·;；]${number + 1}(?:[.．、)）]\s*|\s+)\S`).exec(rest);
+  const next = find(rest, `[\\s·;；]${number + 1}`);
   return rest
     .slice(0, next?.index)
     .replace(/[\s·;；]+$/, '')
