@@ -23,11 +23,14 @@ test('a password and a picture code open a session, for header and cookie alike'
   expect(again.status).toBe(400);
 
   const foreign = { cookie, 'sec-fetch-site': 'cross-site' };
-  await service.as(foreign).send('DELETE', '/identity/session');
+  // Browsers say from which site only over TLS or on this machine.
+  for (const from of [foreign, { cookie, origin: 'http://wiki.school.lan' }]) {
+    await service.as(from).send('DELETE', '/identity/session');
+  }
   expect((await service.as({ cookie }).send('GET', '/identity/me')).status).toBe(200);
   const script = { ...foreign, origin: 'https://localhost' };
   expect((await service.as(script).send('GET', '/identity/me')).status).toBe(401);
-  await service.as({ cookie }).send('DELETE', '/identity/session');
+  await service.as({ cookie, origin: service.address }).send('DELETE', '/identity/session');
   expect((await service.as(session_ticket).send('GET', '/identity/me')).status).toBe(401);
 });
 

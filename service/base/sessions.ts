@@ -137,9 +137,16 @@ const bearerOf = (c: Context) =>
  * scripts of other origins name theirs, and bring the token.
  */
 function cookieOf(c: Context) {
-  const from = c.req.header('sec-fetch-site') ?? 'same-origin';
-  const shows = ['GET', 'HEAD'].includes(c.req.method) && !c.req.header('origin');
-  return shows || from === 'same-origin' ? (getCookie(c, COOKIE) ?? '') : '';
+  const origin = c.req.header('origin');
+  const shows = ['GET', 'HEAD'].includes(c.req.method) && !origin;
+  return shows || isFromHere(c, origin) ? (getCookie(c, COOKIE) ?? '') : '';
+}
+
+/** Under a name without TLS browsers don't tell the site; the origin does. Cookies know no ports, so its name is enough. */
+function isFromHere(c: Context, origin?: string) {
+  const site = c.req.header('sec-fetch-site');
+  if (site) return site === 'same-origin';
+  return !origin || URL.parse(origin)?.hostname === new URL(c.req.url).hostname;
 }
 
 /** Personal API keys open what the administrators leave open to them. */
