@@ -38,6 +38,11 @@ test.each([
     ['1.甲', 'A.一|B.二', 'C.三|D.四', '2.乙'],
     '1.甲 A.一 B.二 C.三 D.四 2.乙',
   ],
+  [
+    'sums with decimals and the lengths in a drawing',
+    ['2.5×4=|1.2×5=', '4.8÷8=|3.6÷6=', '1.甲', '2.乙|3.5 m', '答案：1'],
+    '2.5×4= 1.2×5= 4.8÷8= 3.6÷6= 1.甲 2.乙 3.5 m 答案：1',
+  ],
 ])('%s are read in their order', (_, rows, text) => {
   expect(textOfPage(page(...rows)).replaceAll('\n', ' ')).toBe(text);
 });

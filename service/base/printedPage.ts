@@ -25,18 +25,35 @@ export function turnOf(lines: PrintedLine[]): number {
 
 /** The text of a page, whose columns are read one after the other. */
 export const textOfPage = (lines: PrintedLine[]): string =>
-  columnsOf(lines).map(textOfLines).join('\n');
+  columnsOf(lines, numbersOn(lines)).map(textOfLines).join('\n');
 
-const numberOf = ({ text }: PrintedLine) => Number(/^\s*(\d{1,3})\s*[.．、]/.exec(text)?.[1] ?? 0);
+type NumberOf = (line: PrintedLine) => number;
+
+/** "3.5 N" beside a drawing is none. */
+const NUMBER = /^\s*(\d{1,3})\s*(?:[．、]|\.(?!\d+\D{0,3}$))/;
+const MAY_BE_DECIMAL = /^\s*\d+\.\d/;
+
+/** The numbers of questions. "2.5×4=" has one only where all on the page count on, or none is sure. */
+function numbersOn(lines: PrintedLine[]): NumberOf {
+  const numberOf = ({ text }: PrintedLine) => Number(NUMBER.exec(text)?.[1] ?? 0);
+  const isSure = ({ text }: PrintedLine) => !MAY_BE_DECIMAL.test(text);
+  const numbers = lines
+    .map(numberOf)
+    .filter(Boolean)
+    .toSorted((one, other) => one - other);
+  const isCounted = numbers.every((number, at) => !at || number === numbers[at - 1] + 1);
+  if (isCounted || !lines.some((line) => isSure(line) && numberOf(line))) return numberOf;
+  return (line) => (isSure(line) ? numberOf(line) : 0);
+}
 
 /** How many questions follow the one that has the number before theirs. */
-function countedIn(parts: PrintedLine[][]) {
+function countedIn(parts: PrintedLine[][], numberOf: NumberOf) {
   const numbers = parts.flat().map(numberOf).filter(Boolean);
   return numbers.filter((number, at) => number === numbers[at - 1] + 1).length;
 }
 
 /** Only where questions stand side by side are there columns, and their numbers tell which comes next. */
-function columnsOf(lines: PrintedLine[]): PrintedLine[][] {
+function columnsOf(lines: PrintedLine[], numberOf: NumberOf): PrintedLine[][] {
   const numbered = lines.filter(numberOf);
   const readings = numbered
     // A page is seldom quite straight.
@@ -44,9 +61,12 @@ function columnsOf(lines: PrintedLine[]): PrintedLine[][] {
     .filter((edge) => numbered.some((line) => isLeftOf(edge, line)))
     .toSorted((one, other) => one - other)
     .flatMap((edge) => [partedAt(edge, lines), partedAt(edge, lines, numberOf)]);
-  const most = Math.max(...readings.map(countedIn));
-  const best = readings.find((parts) => countedIn(parts) === most);
-  return best && most >= countedIn([lines]) ? best.flatMap(columnsOf) : [lines];
+  const counted = readings.map((parts) => countedIn(parts, numberOf));
+  const most = Math.max(...counted);
+  const best = readings[counted.indexOf(most)];
+  return best && most >= countedIn([lines], numberOf)
+    ? best.flatMap((part) => columnsOf(part, numberOf))
+    : [lines];
 }
 
 const isLeftOf = (edge: number, { box }: PrintedLine) => box.x + box.width <= edge;
