@@ -173,6 +173,7 @@ test.each([
   ['25-5×3 我算成了 60 了。', '$$25-5\\times 3 = 10$$\n\n结果是 **10**。', '60 > 10'],
   ['Solve 3x+5=20. I got x=8. Why?', '$x = 5$', 'x=8 > x = 5'],
   ['3÷2=？我得 1.5', '$$3\\div2=\\frac32$$', undefined],
+  ['12÷3=？我算出 4 千米/时，对吗？', '对，$12\\div3=4$。', undefined],
   ['解方程 3x+5=20，我得先移项吗？', '得：$x = 5$', undefined],
   ['解方程 3x+5=20，我算出 x=8。', '先移项：$3x = 15$，再算一步试试。', undefined],
 ])('a chat about %j tells the right answer in its reply', (asked, reply, mistake) => {

@@ -311,9 +311,13 @@ function readProse(text: string, reply = ''): ReadMistake[] {
   const said = TOLD.exec(text.slice(own.index + own[0].length)) ?? TOLD.exec(reply);
   const student = unquoted(own[1] ?? own[2]);
   const correct = said ? unquoted(said[1]) : rightIn(reply, student);
-  // The reply may only write it otherwise: 3/2 for 1.5.
-  const isSame = () =>
-    ['same', 'likely'].includes(compareValues(plainAnswer(correct), plainAnswer(student)));
+  // The reply may only write it otherwise: 3/2 for 1.5, or 4 for 4 千米.
+  const isSame = () => {
+    const [right, given] = [correct, student].map((text) =>
+      plainAnswer(text).replace(/(?<=\d)\s*[一-龥][一-龥/²³]*$/, ''),
+    );
+    return ['same', 'likely'].includes(compareValues(right, given));
+  };
   if (!said && isSame()) return [];
   const before = text.slice(0, own.index).trim();
   const options = before.split('\n').flatMap((line) => {
