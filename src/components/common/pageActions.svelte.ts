@@ -1,3 +1,4 @@
+import { tick } from 'svelte';
 import { SvelteSet } from 'svelte/reactivity';
 import { toErrorMessage } from '#api/errorText.ts';
 import { isGone } from '#api/failure.ts';
@@ -32,13 +33,19 @@ export class PageActions {
   async run(name: string, action: () => Promise<string | void>, fallback?: string) {
     if (this.isRunning(name)) return false;
     this.#running.add(name);
-    this.error = '';
+    // The message that an error has hidden is an old one.
+    if (this.error) this.clear();
     const before = this.message;
     try {
       const message = await action();
       // Taken away any earlier, the line would move the page under the next press. One without a word of its own
       // leaves what another has told meanwhile.
-      if (message || this.message === before) this.message = message || '';
+      if (message || this.message === before) this.message = '';
+      if (message) {
+        // As a new line it is noticed again, also by those who are far from it.
+        await tick();
+        this.message = message;
+      }
       return true;
     } catch (failure) {
       this.fail(failure, fallback);
