@@ -7,16 +7,25 @@ import { flagFencedLines } from '#content/codeFences.ts';
 const SIGN =
   /(?<=^ {0,3}(?:\d+[.)] +)?)(?![-:| ]+\|[-:| ]*$)(?:>|[-+*#](?=\s|$)|=(?==*\s*$)|0(?=\. \d))/;
 
+/** Below a sum or a list it is a rule, and makes no heading of them. */
+const RULE = /^(?= {0,3}-{2,}\s*$)/;
+
+/** Where an item goes on below, far in, it is one of a list; without that, the rest would be code. */
+const LIST = /^ {0,3}[-*+] .*\n\s*\n {4}/m;
+
 /**
  * Options and answers are no documents: where ">", "- 3" or "+" begins a line, it is a sign of its author, and no
  * quotation or list. As references, signs also read right within a formula.
  */
 export function keepSigns(text: string): string {
+  if (LIST.test(text)) return text;
   const lines = text.split('\n');
   const fenced = flagFencedLines(lines);
   return lines
     .map((line, at) =>
-      fenced[at] ? line : line.replace(SIGN, (sign) => `&#${sign.codePointAt(0)};`),
+      fenced[at]
+        ? line
+        : line.replace(RULE, '\n').replace(SIGN, (sign) => `&#${sign.codePointAt(0)};`),
     )
     .join('\n');
 }

@@ -66,10 +66,16 @@ test.each([
   '$$\nx = 3\n- 3\n$$',
   'a | b\n- | -\n1 | 2',
   '![图](a.png) **重点** 2*3*4',
+  '*   去分母：\n\n    $$2x = 4$$',
 ])('%j in an answer is what it was', (answer) => {
   const read = (text: string) =>
     getMarkdownTokens(text).map(({ type, ...token }) => [type, 'text' in token && token.text]);
   expect(read(keepSigns(answer))).toEqual(read(answer));
+});
+
+test('the line below a sum makes no heading of it', () => {
+  const types = getMarkdownTokens(keepSigns('  5\n+ 3\n---\n  8')).map(({ type }) => type);
+  expect(types.filter((type) => type !== 'space')).toEqual(['paragraph', 'hr', 'paragraph']);
 });
 
 test.each([
