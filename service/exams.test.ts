@@ -257,6 +257,17 @@ test('a question put right changes the marks of papers, but not those given by h
     correct_answer: '2',
     analysis: '我看错了符号',
   });
+
+  // What was mastered since has not gone wrong again when its question counts once more.
+  const reviewed_at = Date.now() / 1000 + 1;
+  platform.mistakes.change(own.id, { review: { status: 'mastered', due_at: null, reviewed_at } });
+  await correct(difference, { points: 0 });
+  await correct(difference, { points: 3.33 });
+  expect(filed()[0].review!.status).toBe('mastered');
+  // Teachers read that as "3.3".
+  await review(difference, 3.3);
+  const [marked] = (await student.read<Detail>('GET', path)).attempts;
+  expect(marked.result!.items.at(-1)).toMatchObject({ score: 3.33, max_score: 3.33 });
 });
 
 test.each([

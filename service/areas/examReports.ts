@@ -14,7 +14,7 @@ import {
 import { changeMarks, tellMarked } from '../learning/examAttempts.ts';
 import { describedMark, examDoors } from '../learning/examDoors.ts';
 import { classReport, examReport, proctorReport, versionOf } from '../learning/examReports.ts';
-import { showsMarks } from '../learning/exams.ts';
+import { scoreGiven, showsMarks } from '../learning/exams.ts';
 import type { Platform } from '../platform.ts';
 import type { ExamMark } from '../records.ts';
 
@@ -79,7 +79,7 @@ export function examReports(platform: Platform) {
       const attempt = examAttempts.get(attemptId);
       const mark = attempt?.marks.find(({ question_id }) => question_id === rest.join('.'));
       if (!attempt || attempt.exam_id !== exam.id || !mark) return notFound(c);
-      const given = Number(score);
+      const given = scoreGiven(Number(score), mark.max_score);
       if (!(given >= 0 && given <= mark.max_score)) {
         refuse(
           c,

@@ -3,7 +3,16 @@ import { type Json, now } from '../base/http.ts';
 import type { Platform } from '../platform.ts';
 import type { Exam, ExamAttempt, ExamMark, ExamQuestion, Mistake, Person } from '../records.ts';
 import { isPending, notify } from '../school/classwork.ts';
-import { endOf, isLate, markPaper, mistakeFrom, mistakesIn, showsMarks } from './exams.ts';
+import {
+  endOf,
+  inTenths,
+  isLate,
+  markPaper,
+  mistakeFrom,
+  mistakesIn,
+  scoreGiven,
+  showsMarks,
+} from './exams.ts';
 import { collectMistakes, questionKey } from './mistakes.ts';
 
 /** Marks a paper as it stands. What went wrong is filed, now or once its marks are shown. */
@@ -26,7 +35,7 @@ export function fileHeldMistakes(platform: Platform, exam: Exam, paper: ExamAtte
   const { examAttempts, people } = platform;
   const person = people.get(paper.user_id);
   if (!paper.holds_mistakes || !showsMarks(exam, paper) || !person) return paper;
-  collectMistakes(platform, person, mistakesIn(exam, paper));
+  collectMistakes(platform, person, mistakesIn(exam, paper), Number(paper.submitted_at));
   return examAttempts.change(paper.id, { holds_mistakes: false });
 }
 
@@ -197,18 +206,23 @@ export function changeMarks(
     }
   }
   const added = wrong.filter(({ meta }) => !isIn(before, meta?.question_id));
-  collectMistakes(platform, person, added);
+  collectMistakes(platform, person, added, Number(paper.submitted_at));
 }
 
 /** Earlier releases gave 3.3 of 3.33 points for a right answer, and took it for a mistake. */
 export function renewFullMarks(platform: Platform) {
   const { examAttempts, exams, store } = platform;
-  const inTenths = (points: number) => Math.round(points * 10) / 10;
-  const isCut = ({ score, max_score, review_status }: ExamMark) =>
-    score !== max_score && score === inTenths(max_score) && review_status !== 'reviewed';
+  const isCut = ({ score, max_score, by_hand }: ExamMark) =>
+    !by_hand && score !== scoreGiven(score, max_score);
+  /** Asked at each start: it must not read thousands of papers. */
+  const hasCut = ({ id: exam_id, questions }: Exam) =>
+    [...new Set(questions.map(({ points }) => points))].some((points) => {
+      const cut = `"score":${inTenths(points)},"max_score":${points},`;
+      return points !== inTenths(points) && examAttempts.mentions(cut, { exam_id });
+    });
   store.together(() => {
     for (const exam of exams.all()) {
-      if (exam.questions.every(({ points }) => points === inTenths(points))) continue;
+      if (!hasCut(exam)) continue;
       for (const attempt of examAttempts.all({ exam_id: exam.id })) {
         if (!attempt.marks.some(isCut)) continue;
         const marks = attempt.marks.map((mark) =>

@@ -119,9 +119,15 @@ export const markPaper = (
     };
   });
 
+export const inTenths = (points: number) => Math.round(points * 10) / 10;
+
 /** In tenths, but who has all of it has all 3.33 points. */
 const scoreFor = (share: number, points: number) =>
-  share === 1 ? points : Math.min(points, Math.round(share * points * 10) / 10);
+  share === 1 ? points : Math.min(points, inTenths(share * points));
+
+/** Teachers read "3.3 / 3.3": whoever gives 3.3 of 3.33 points gives all of them. */
+export const scoreGiven = (score: number, points: number) =>
+  score === inTenths(points) ? points : score;
 
 function markQuestion(
   { id, type = 'short', question, options, answer, points }: ExamQuestion,

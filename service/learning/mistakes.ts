@@ -48,14 +48,19 @@ export function renewKeys({ mistakes, store }: Platform) {
 }
 
 /**
- * Files what somebody got wrong by itself, where they haven't switched that off. What they had mastered comes up again;
- * that is no review, so the time of the last one stays.
+ * Files what somebody got wrong by itself, where they haven't switched that off. What they had mastered before `at` comes
+ * up again; that is no review, so the time of the last one stays.
  */
-export function collectMistakes(platform: Platform, person: Person, list: FiledMistake[]) {
+export function collectMistakes(
+  platform: Platform,
+  person: Person,
+  list: FiledMistake[],
+  at = now(),
+) {
   if (person.collects_mistakes === false || !list.length) return { created: [], duplicates: [] };
   const filed = fileMistakes(platform, defaultNotebook(platform, person), list);
   for (const { id, review } of filed.duplicates) {
-    if (review?.status !== 'mastered') continue;
+    if (review?.status !== 'mastered' || Number(review.reviewed_at) > at) continue;
     const { reviewed_at } = review;
     platform.mistakes.change(id, { review: { ...reviewed(review, 'again'), reviewed_at } });
   }
