@@ -161,10 +161,7 @@ function routes(platform: Platform) {
     accessOf(platform, person).capabilities.personal_api_tokens;
   const app = new Hono<Visit>({ strict: false });
   // Browsers ask no more than every two hours whether a page may call.
-  const forOthers = cors({ origin: originsOf(platform.options), credentials: true, maxAge: 7200 });
-  app.use((c, next) =>
-    c.req.header('sec-fetch-site') === 'same-origin' ? next() : forOthers(c, next),
-  );
+  app.use(cors({ origin: originsOf(platform.options), credentials: true, maxAge: 7200 }));
   app.use(async (c, next) => {
     const host = c.req.header('host');
     if (answersTo(host, platform.options.hosts)) return next();

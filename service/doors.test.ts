@@ -113,10 +113,12 @@ test.each([
   const answers = await Promise.all([
     service.as({ origin }).send('GET', path),
     service.as({ ...asks, 'access-control-request-method': 'PATCH' }).send('OPTIONS', path),
+    service.as({ 'sec-fetch-site': 'same-origin' }).send('GET', path),
   ]);
   const allowed = (answer: Response) => answer.headers.get('access-control-allow-origin');
-  expect(answers.map(allowed)).toEqual(may ? [origin, origin] : [null, null]);
-  expect(answers[0].headers.get('vary')).toContain('Origin');
+  expect(answers.map(allowed)).toEqual(may ? [origin, origin, null] : [null, null, null]);
+  // What a browser keeps of a visit at home is no answer to a page that comes from elsewhere.
+  for (const { headers } of answers) expect(headers.get('vary')).toContain('Origin');
 });
 
 test('where others reach the service, the published password gives way to the one that was set', async () => {
