@@ -66,7 +66,7 @@ test.each<[string, string, string[]]>([
   [
     'answers of several points or lines, which are no parts or questions',
     '1. 有何意义？\n我的答案：\n①甲\n②乙\n正确答案：\n①丙\n②乙\n2. 买 3 个多少元？\n我的答案：\n一共\n3.5×3=9\n正确答案：\n一共\n3.5×3=10.5',
-    ['①甲 > ①丙', '一共\n3.5×3=9 > 一共\n3.5×3=10.5'],
+    ['①甲\n②乙 > ①丙\n②乙', '一共\n3.5×3=9 > 一共\n3.5×3=10.5'],
   ],
   [
     'signs that belong to an answer, and marks behind it',

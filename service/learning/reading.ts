@@ -277,7 +277,8 @@ function readLabelled(lines: string[]) {
     } else if (found.student.length && REMARK.test(line)) field = undefined;
     else if (field) {
       const isMore = field === 'analysis' || field === 'reason' || !found[field].at(-1);
-      if (isMore || WORKING.test(line)) found[field].push(line.trim().replace(MARK, ''));
+      const isPoint = PART.test(line) && PART.test(found[field].join(''));
+      if (isMore || isPoint || WORKING.test(line)) found[field].push(line.trim().replace(MARK, ''));
     } else if (!found.student.length) {
       const option = OPTION.exec(line);
       if (option) options.push({ label: option[1], text: option[2].trim() });
