@@ -61,6 +61,7 @@ const SHEET =
 const FRAME =
   '<table><tr><td><div>def f():</div><br><br><div>&nbsp; return 1</div></td></tr></table>';
 const MAIL = '<div>老师好：</div><div><span><br></span></div><div>作业在这里。</div>';
+const SOFT_BREAK = '<p><span>第一行</span><span><br></span><span>第二行</span></p>';
 const WEB =
   '<h2 onclick="x()">题</h2><p>看<a href="javascript:x()">这里</a><img src=x onerror="x()"></p><script>x()</script>';
 
@@ -85,6 +86,7 @@ test.each([
   ],
   ['a text in a frame', { 'text/html': FRAME }, 'def f():\n\n\n  return 1'],
   ['a mail', { 'text/html': MAIL }, '老师好：\n\n作业在这里。'],
+  ['a document with a line break', { 'text/html': SOFT_BREAK }, '第一行\n第二行'],
   ['a web page', { 'text/html': WEB }, '## 题\n看这里'],
   ['a program', { 'text/plain': 'def f():\r\n\r\n    return 1' }, 'def f():\n\n    return 1'],
 ])('what is copied from %s is sent as it is seen', async (_, types, written) => {
