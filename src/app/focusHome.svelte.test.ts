@@ -85,12 +85,15 @@ test.each([
   expect(presses).toBe(count);
 });
 
-test('a menu that the first click of a double-click has opened stays open', async () => {
+test.each([
+  ['opened', 'false', 'true'],
+  ['closed', 'true', 'false'],
+])('a menu that the first click of a double-click has %s stays so', async (_, before, after) => {
   const opener = find('open');
-  Object.assign(opener, { ariaHasPopup: 'menu', ariaExpanded: 'false' });
+  Object.assign(opener, { ariaHasPopup: 'menu', ariaExpanded: before });
   opener.onclick = () => (opener.ariaExpanded = String(opener.ariaExpanded !== 'true'));
   await userEvent.dblClick(opener);
-  expect(opener.ariaExpanded).toBe('true');
+  expect(opener.ariaExpanded).toBe(after);
 });
 
 test('Enter held down presses once', async () => {

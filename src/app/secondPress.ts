@@ -9,9 +9,9 @@ const OPEN_MENU = '[aria-haspopup][aria-expanded="true"]';
 
 /**
  * Many people press everything twice. What the first press has opened, closed or changed the page to doesn't hear
- * the second: a dialog or menu would close again, and a button that lay below would be pressed. Nor does another button
- * that came in place of the first; one of the same name does, as when somebody goes through versions, and so does a
- * field, where the second press selects a word.
+ * the second: a dialog would close again, a menu close or open, and a button that lay below would be pressed. Nor does
+ * another button that came in place of the first; one of the same name does, as when somebody goes through versions,
+ * and so does a field, where the second press selects a word.
  */
 export function dropSecondPresses(): () => void {
   const none = null as Element | null;
@@ -27,13 +27,13 @@ export function dropSecondPresses(): () => void {
     const name = button ? nameOf(button) : '';
     const isOpen = button?.matches(OPEN_MENU) ?? false;
     const isNear = time - first.time < SOON && Math.hypot(x - first.x, y - first.y) < NEAR;
-    const hasOpened = isOpen && !first.isOpen && button === first.button;
+    const hasTurned = isOpen !== first.isOpen && button === first.button;
     const isReplaced =
       detail > 1 &&
       first.button?.isConnected === false &&
       name !== first.name &&
       !isTextField(pressed);
-    const isSecond = (isNear && (layer !== first.layer || hasOpened)) || isReplaced;
+    const isSecond = (isNear && (layer !== first.layer || hasTurned)) || isReplaced;
     dropping = isSecond || (dropping && type !== 'pointerdown');
     if (dropping) {
       event.preventDefault();
