@@ -124,6 +124,24 @@ test('whoever asks over a connection that is gone finds the answer in the chat',
   await expect.poll(async () => (await chat.read()).answer.done).toBe(true);
 });
 
+test.each(['', '<details type="reasoning" done="true">\n…\n</details>\n\n'])(
+  'an answer that was stopped goes on where its reader saw it end, after the thoughts %j',
+  async (thoughts) => {
+    const chat = await newChat();
+    const question = ask('什么是浮力？', { stream: false });
+    const { choices } = await student.read<{ choices: Json[] }>('POST', CHAT, question);
+    const { content } = choices[0].message as { content: string };
+    const message = { ...(await chat.read()).answer, content: thoughts + content.slice(0, 30) };
+    const history = { messages: { a: message }, currentId: 'a' };
+    await student.read('POST', `/conversations/${chat.id}`, { chat: { history } });
+    const messages = [...question.messages, { role: 'assistant', content: content.slice(0, 20) }];
+    const target = { stream: true, session_id: socket.id, chat_id: chat.id, id: 'a', messages };
+    await student.read('POST', CHAT, ask('', target));
+    await expect.poll(chat.read).toMatchObject({ answer: { done: true } });
+    expect((await chat.read()).answer.content).toBe(thoughts + content);
+  },
+);
+
 test('a question that is sent again because its reply got lost is answered once, and without the error', async () => {
   const chat = await newChat();
   const target = { stream: true, session_id: socket.id, chat_id: chat.id, id: 'a' };

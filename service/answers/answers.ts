@@ -167,13 +167,17 @@ export class Answers {
     }
   }
 
-  /** Whoever lets an answer go on sends it as the last message. The chat has its full text. */
+  /**
+   * Whoever lets an answer go on sends it as the last message. The chat has its thoughts, too, and perhaps words that
+   * came after the page had stopped it: the model will write those again.
+   */
   #textToGoOn(question: Question): string {
     const last = question.messages.at(-1);
     if (last?.role !== 'assistant') return '';
-    return (
-      textOf(storedMessage(this.#contentOf(question), question.messageId)?.content) || last.content
-    );
+    const whole = textOf(storedMessage(this.#contentOf(question), question.messageId)?.content);
+    const [thoughts] = /^(?:<details type="reasoning"[\s\S]*?<\/details>)?\s*/.exec(whole)!;
+    const seen = last.content.trimStart();
+    return whole.startsWith(seen, thoughts.length) ? thoughts + seen : whole || last.content;
   }
 
   #titleOf = (question: Question) => chatOf(this.#platform, question)?.title ?? '';
