@@ -15,10 +15,14 @@ async function enterWith(page: Page, ...titles: string[]) {
   await expect(sidebar(page).getByRole('link', { name: titles[0] })).toBeVisible();
 }
 
-/** The list may still move or be drawn anew, so the pointer comes again until the menu is there. */
+/**
+ * The list may still move or be drawn anew, so the pointer comes again until the menu is there. One that a busy
+ * machine opens late would be closed by another press.
+ */
 async function openMenu(page: Page, title: string) {
   const chat = sidebar(page).getByRole('listitem').filter({ hasText: title }).last();
   await expect(async () => {
+    if (await page.getByRole('menu').isVisible()) return;
     await page.mouse.move(0, 0);
     await chat.hover({ timeout: 2000 });
     await chat.getByRole('button', { name: '对话菜单' }).click({ timeout: 2000 });
