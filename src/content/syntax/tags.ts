@@ -34,6 +34,8 @@ const opens = (token: Token, name: string) =>
 const SPOKEN_OF: [before: RegExp, after: RegExp][] = [
   [/“$|^[^"]*"(?:[^"]*"[^"]*")*$/, /^[”"]/],
   [/(?:^|\s)$/, /^[^\S\n]*(?:标签|标记|元素|tags?\b|elements?\b)/],
+  // "在HTML中，<br>标签的作用是（ ）"
+  [/$/, /^(?:标签|标记)[的是用表和]/],
 ];
 
 const isSpokenOf = (said: Token[], next: string) =>
