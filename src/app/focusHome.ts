@@ -138,6 +138,14 @@ let opener: FocusHome | undefined;
 export const focusAtRest = () =>
   focused?.element.matches(':disabled') ? focused.element : undefined;
 
+/** A field or button that rests has it as soon as it is awake, unless its person has gone on by then. */
+export function giveFocus(element: HTMLElement) {
+  if (element.matches(':disabled')) {
+    focused?.release();
+    focused = new FocusHome(element);
+  } else element.focus({ preventScroll: true });
+}
+
 function followChanges(records: MutationRecord[]) {
   for (const home of homes) if (home.hasGone()) home.follow(records);
   const lost = focused;

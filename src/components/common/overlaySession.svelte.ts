@@ -1,7 +1,7 @@
 import { tick, untrack } from 'svelte';
 import type { Attachment } from 'svelte/attachments';
 import { on } from 'svelte/events';
-import { focusAtRest, FocusHome } from '#app/focusHome.ts';
+import { focusAtRest, FocusHome, giveFocus } from '#app/focusHome.ts';
 import {
   isInteractiveUnderModals,
   lockBodyScroll,
@@ -114,8 +114,7 @@ export class OverlaySession {
       this.#returnTo?.release();
       this.#returnTo = undefined;
       const unclaimed = !activeElement || activeElement === body || root?.contains(activeElement);
-      if (target && unclaimed && isInteractiveUnderModals(target, root))
-        target.focus({ preventScroll: true });
+      if (target && unclaimed && isInteractiveUnderModals(target, root)) giveFocus(target);
     });
   };
 

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-svelte';
+import { keepFocusAtHome } from '#app/focusHome.ts';
 import { dropSecondPresses } from '#app/secondPress.ts';
 import ConfirmDialog from '#components/common/ConfirmDialog.svelte';
 import OverlayStack from '#components/common/fixtures/OverlayStack.svelte';
@@ -36,6 +37,21 @@ test('after a dialog that a sheet led to, the focus is back where the sheet was 
   await focus('Cancel');
   await userEvent.keyboard('{Escape}');
   await focus('Open sheet');
+});
+
+test('a dialog that closes while its form is still being saved leads back there once that is done', async () => {
+  const release = keepFocusAtHome();
+  const screen = await render(OverlayStack);
+  const opener = screen.getByText('Open first').element() as HTMLButtonElement;
+  await screen.getByText('Open first').click();
+  await focus('Open second');
+  opener.disabled = true;
+  await userEvent.keyboard('{Escape}');
+  await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument();
+  await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+  opener.disabled = false;
+  await focus('Open first');
+  release();
 });
 
 test('two dialogs that close at almost the same time lead back to where the first was opened', async () => {
