@@ -86,12 +86,13 @@ test('whoever presses "Delete all chats" twice has not said yes', async ({ page 
   await page.request.post('/tarnis/control/sign-in', { data: { person: 'admin' } });
   await page.goto('/settings/data_controls');
   const row = page.getByRole('button', { name: '删除全部对话' });
+  const [yes, no] = ['确认', '取消'].map((name) => page.getByRole('button', { name }));
   await row.press('Enter');
+  await expect(no).toBeFocused();
   await page.keyboard.press('Enter');
   await row.click();
-  const yes = page.getByRole('button', { name: '确认' });
   const { x, y } = (await yes.boundingBox())!;
-  await page.getByRole('button', { name: '取消' }).click();
+  await no.click();
   await page.mouse.dblclick(x + 5, y + 5);
   await expect(yes).toBeVisible();
   await expect(page).toHaveURL(/data_controls/);
