@@ -61,7 +61,7 @@ async function openingFigure(page: Page, store: (length: number) => Place): Prom
       await page.waitForTimeout(200);
     }
   const name = 'opening a chat of 1,000 messages beside one of 20';
-  return { name, ratio: times[1000] / times[20], limit: 1.8 };
+  return { name, ratio: times[1000] / times[20], limit: 1.5 };
 }
 
 async function heapAtHome(page: Page, session: CDPSession) {

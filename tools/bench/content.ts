@@ -26,7 +26,7 @@ async function* streamingFigures(page: Page, session: CDPSession): AsyncGenerato
       ratios.push((await flushCost(page, session, kind, LENGTH)) / short);
     }
     const name = `streaming ${kind}: a flush at 30,000 characters beside one at 3,000`;
-    yield { name, ratio: median(ratios), limit: 1.8 };
+    yield { name, ratio: median(ratios), limit: 1.5 };
   }
 }
 
