@@ -76,7 +76,7 @@ export async function* startFigures(browser: Browser): AsyncGenerator<Figure> {
   const path = storeFormula(platform, account.id);
   const places: Place[] = [
     { name: 'the sign-in page', path: '/access', limit: 2.3, files: 12, size: 120 },
-    { name: 'the start page', path: '/', token, limit: 3.3, files: 22, size: 240 },
+    { name: 'the start page', path: '/', token, limit: 3, files: 22, size: 240 },
     { name: 'a chat with a formula', path, token, limit: 3.5, files: 25, size: 305 },
   ];
   try {
