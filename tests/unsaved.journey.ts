@@ -54,7 +54,7 @@ const forms: Form[] = [
     at: '/wrongbook/7',
     as: 'student',
     open: async (page) => {
-      await expect(page.getByRole('tablist').first()).toBeVisible();
+      await expect(page.getByRole('tablist', { name: '错题档案' })).toBeVisible();
       // What has been typed opens the form by itself.
       if (await page.getByLabel('简介（选填）').isVisible()) return;
       await page.getByRole('button', { name: '编辑', exact: true }).first().click();

@@ -277,6 +277,24 @@ test('after a lost connection the answer is taken from the service, not given up
   expect(service.stopped).toEqual([]);
 });
 
+test('an answer that begins while the news are on their way is not given up', async () => {
+  const [asking, reading] = [held(), held()];
+  service.onAsk = async () => {
+    await asking.promise;
+    return { task_id: 'new' };
+  };
+  const chat = await asked();
+  service.onRead = () => reading.promise;
+  const news = chat.catchUp();
+  asking.release();
+  await settle();
+  expect(chat.taskIds).toEqual(['new']);
+  reading.release();
+  await news;
+  expect(chat.taskIds).toEqual(['new']);
+  expect(service.stopped).toEqual([]);
+});
+
 test('an answer that broke off says so, also after a reload', async () => {
   const chat = await asked();
   const [{ id }] = answersOf(chat);

@@ -238,6 +238,8 @@ export class LiveChat extends StoredChat {
 
   async #readNews(tries = 5): Promise<boolean> {
     const token = readSessionToken();
+    // A task that begins while the service answers may be missing in its list.
+    const begun = this.taskIds;
     const answered = await Promise.all([
       getChatById(token, this.id),
       getTaskIdsByChatId(token, this.id),
@@ -256,7 +258,7 @@ export class LiveChat extends StoredChat {
     for (const taskId of taskIds)
       if (this.runs.endedTasks.has(taskId) && !this.taskIds.includes(taskId))
         void stopTask(token, taskId).catch(() => {});
-    for (const run of this.runs.all.filter(({ taskId }) => taskId)) {
+    for (const run of this.runs.all.filter(({ taskId }) => taskId && begun.includes(taskId))) {
       const answer = history.messages[run.answerId];
       const known = before[run.answerId]?.content ?? '';
       if (answer?.content?.length > known.length) this.watchdog.touch();
