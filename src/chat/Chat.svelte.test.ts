@@ -108,6 +108,24 @@ test('a chat that is gone offers a new one; one that is out of reach can be trie
   await expect.element(away.getByText('A plant part')).toBeVisible();
 });
 
+test('a chat that opens has the focus, unless somebody writes its name in the sidebar', async () => {
+  store('c1', 'What is a root?', 'A plant part');
+  const first = await show('c1');
+  await expect.poll(() => document.activeElement?.id).toBe('tn-chat-input');
+  await first.unmount();
+
+  const sidebar = document.body.appendChild(document.createElement('nav'));
+  onTestFinished(() => sidebar.remove());
+  const name = sidebar.appendChild(document.createElement('input'));
+  name.focus();
+  const leave = vi.fn();
+  name.addEventListener('blur', leave);
+  await show('c1');
+  await expect.poll(composer).toBeTruthy();
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(leave).not.toHaveBeenCalled();
+});
+
 test('an edited question is another version; the first one keeps what followed', async () => {
   store('c1', 'What is a root?', 'A plant part', 'And in algebra?', 'A number');
   const screen = await show('c1');
