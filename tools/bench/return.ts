@@ -12,19 +12,24 @@ interface Place {
   path: string;
   /** A text of its content, on the first screen. */
   shows: string;
+  /** As many times as long as the bare page may it take. */
+  limit: number;
   /** As many files of code may it ask for until then. */
   files: number;
 }
 
-/** As many times as long as the bare page may each take. Most take 2.5, and up to 2.8 when the machine is noisy. */
-const LONGEST = 3.1;
-
 const PLACES: Place[] = [
-  { name: 'the start page', path: '/', shows: '今天想攻克什么？', files: 18 },
-  { name: 'a classroom', path: '/classroom/yunshan-8-3', shows: '浮力单元测验', files: 25 },
-  { name: 'the community', path: '/community', shows: 'Today I learned', files: 25 },
-  { name: 'the exams', path: '/exam', shows: '浮力单元测验', files: 25 },
-  { name: 'a wrongbook', path: '/wrongbook/7', shows: '辛亥革命', files: 25 },
+  { name: 'the start page', path: '/', shows: '今天想攻克什么？', limit: 2.5, files: 18 },
+  {
+    name: 'a classroom',
+    path: '/classroom/yunshan-8-3',
+    shows: '浮力单元测验',
+    limit: 2.8,
+    files: 25,
+  },
+  { name: 'the community', path: '/community', shows: 'Today I learned', limit: 2.5, files: 25 },
+  { name: 'the exams', path: '/exam', shows: '浮力单元测验', limit: 2.8, files: 25 },
+  { name: 'a wrongbook', path: '/wrongbook/7', shows: '辛亥革命', limit: 2.5, files: 25 },
 ];
 
 /** Gives the milliseconds from the beginning of the visit until the text can be read. */
@@ -116,7 +121,7 @@ export async function* returnFigures(browser: Browser): AsyncGenerator<Figure> {
   });
   const { session_ticket: token } = await signIn.json();
   try {
-    for (const { name, path, shows, files: most } of PLACES) {
+    for (const { name, path, shows, limit, files: most } of PLACES) {
       const ratios: number[] = [];
       const files: number[] = [];
       for (let run = 0; run < RUNS; run++) {
@@ -126,11 +131,7 @@ export async function* returnFigures(browser: Browser): AsyncGenerator<Figure> {
         ratios.push(visit.time / bare.time);
         files.push(visit.files);
       }
-      yield {
-        name: `${name}, opened again, beside a bare page`,
-        ratio: median(ratios),
-        limit: LONGEST,
-      };
+      yield { name: `${name}, opened again, beside a bare page`, ratio: median(ratios), limit };
       const count = median(files);
       yield {
         name: `${count} files of code for that beside ${most}`,
