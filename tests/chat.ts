@@ -1,4 +1,4 @@
-import { expect, type Page } from '@playwright/test';
+import { expect, type Page, type Route } from '@playwright/test';
 
 /** What somebody does in a chat, by the names that they read or hear. */
 export function chatOn(page: Page) {
@@ -31,6 +31,13 @@ export function chatOn(page: Page) {
   }
 
   return { composer, holds, thread, send, stop, ask, read };
+}
+
+/** Passes a question on as one whose answer takes its time, though the chat keeps it as it was asked. */
+export function answerSlowly(route: Route) {
+  const body = route.request().postDataJSON();
+  body.messages.at(-1).content += '，慢慢说';
+  return route.continue({ postData: body });
 }
 
 /** The newest code that went to an address or number, or that answers a picture. */

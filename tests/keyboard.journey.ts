@@ -1,5 +1,5 @@
-import { expect, test, type Page, type Route } from '@playwright/test';
-import { chatOn, fillSignIn } from './chat.ts';
+import { expect, test, type Page } from '@playwright/test';
+import { answerSlowly, chatOn, fillSignIn } from './chat.ts';
 
 test('a chat by keyboard alone, from sign-in to sign-out', async ({ page }) => {
   await fillSignIn(page, '/access', 'student@tarnis.local');
@@ -9,12 +9,7 @@ test('a chat by keyboard alone, from sign-in to sign-out', async ({ page }) => {
   const focused = (name: string | RegExp) => page.locator(':focus').and(page.getByLabel(name));
   await expect(composer).toBeFocused();
   // The first answer lasts until it is stopped, however long the way to the button takes.
-  const slowly = async (route: Route) => {
-    const body = route.request().postDataJSON();
-    body.messages.at(-1).content += '，慢慢说';
-    await route.continue({ postData: body });
-  };
-  await page.route('**/chat/completions', slowly, { times: 1 });
+  await page.route('**/chat/completions', answerSlowly, { times: 1 });
   await page.keyboard.type('写一篇很长的文章，讲讲中国历史');
   await page.keyboard.press('Enter');
   await expect(thread).toContainText('关于');

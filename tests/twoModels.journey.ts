@@ -1,15 +1,14 @@
 import { expect, test } from '@playwright/test';
-import { chatOn, signInNewcomer } from './chat.ts';
+import { answerSlowly, chatOn, signInNewcomer } from './chat.ts';
 
 test('one model ends, the other is stopped, and a phone shows both with what they make together', async ({
   page,
 }) => {
   const { ask, send, stop, thread } = chatOn(page);
   await signInNewcomer(page);
-  await page.route('**/chat/completions', async (route) => {
-    const body = route.request().postDataJSON();
-    if (body.model === 'Tarnis-Standard-v1') body.messages.at(-1).content += '，慢慢说';
-    await route.continue({ postData: body });
+  await page.route('**/chat/completions', (route) => {
+    const { model } = route.request().postDataJSON();
+    return model === 'Tarnis-Standard-v1' ? answerSlowly(route) : route.continue();
   });
   await page.goto('/');
   await page.getByRole('button', { name: '添加模型' }).click();
