@@ -88,6 +88,11 @@ test.each<[string, string, string[]]>([
     '九月错题\n\n序号 | 题目 | 我的答案 | 正确答案 | 错因\n1 | 3×7=？ | 20 | 21 | 口诀\n2 | 8×9=？ | 71 | 72 |\n\n| Question | My answer | Correct answer |\n|---|---|---|\n| 2+2 | 5 | 4 |',
     ['20 > 21', '71 > 72', '5 > 4'],
   ],
+  [
+    'results of an online quiz',
+    '1. 甲队 得分：5，乙队 得分：3，谁赢？\n我的答案：A 得分：5分\n正确答案：A\n2. 乙\n我的答案：A 正确答案：B 得分：0分',
+    ['A > B'],
+  ],
   ['a text without mistakes', '勾股定理的五道练习全对。为什么机械效率到不了 100%？', []],
 ])('%s gives the mistakes in it and no other', (_, text, expected) => {
   expect(
@@ -174,6 +179,9 @@ test.each([
   ['Solve 3x+5=20. I got x=8. Why?', '$x = 5$', 'x=8 > x = 5'],
   ['3÷2=？我得 1.5', '$$3\\div2=\\frac32$$', undefined],
   ['12÷3=？我算出 4 千米/时，对吗？', '对，$12\\div3=4$。', undefined],
+  ['已知 x=4，求 3x-2。我算出 10，对吗？', '例如 $3x=12$，得 $x=4$。', undefined],
+  ['25-5×3 我算成了 60，正确答案是多少？', '$$25-5\\times 3 = 10$$\n\n结果是 **10**。', '60 > 10'],
+  ['25-5×3 我算成了 60。', '关键是 **先乘后减**，结果是 **10**。', '60 > 10'],
   ['解方程 3x+5=20，我得先移项吗？', '得：$x = 5$', undefined],
   ['解方程 3x+5=20，我算出 x=8。', '先移项：$3x = 15$，再算一步试试。', undefined],
 ])('a chat about %j tells the right answer in its reply', (asked, reply, mistake) => {

@@ -45,9 +45,11 @@ const LABELS = Object.fromEntries(FIELDS.map((field) => [field, startOf(field)])
 >;
 /** Where something else begins within a line. A lone "answer:" may belong to the sentence. */
 const NEXT = '(?:正确答案|参考答案|标准答案|正解|订正|correct answer|错因|解析)\\s*[:：]';
+/** Only behind an answer: a question may speak of scores, too. */
+const SCORE = `(?=(?:得分|score)\\s*[:：])(?<=(?:${STUDENT}|${WORDS.correct})\\s*[:：].{1,99})`;
 const END_OF_QUESTION = '[？?。．）)_＿=＝]';
 const INLINE = new RegExp(
-  `(?=【\\s*(?:${Object.values(WORDS).join('|')})\\s*】)|(?<![\\s，,；;])[\\s，,；;]+(?=${STUDENT}\\s*[:：]|${NEXT})|(?<=${END_OF_QUESTION})(?=(?:${STUDENT})\\s*[:：])|(?=${NEXT})(?<=(?:^|\\s|${END_OF_QUESTION})(?:${STUDENT})\\s*[:：].+)`,
+  `(?=【\\s*(?:${Object.values(WORDS).join('|')})\\s*】)|(?<![\\s，,；;])[\\s，,；;]+(?=${STUDENT}\\s*[:：]|${NEXT})|(?<=${END_OF_QUESTION})(?=(?:${STUDENT})\\s*[:：])|(?=${NEXT})(?<=(?:^|\\s|${END_OF_QUESTION})(?:${STUDENT})\\s*[:：].+)|${SCORE}`,
   'i',
 );
 const BULLET = new RegExp(
@@ -74,7 +76,7 @@ const ANSWER = '(“[^”]+”|"[^"]+"|\\$[^$]+\\$|[A-H](?![a-zA-Z])|[^，。,;�
 const RESULT =
   '(\\$[^$]+\\$|(?:[a-zA-Z]\\s*[=＝]\\s*)?[-−]?\\d[^，。,;；！!？?]{0,40}?)(?=\\s*(?:了|哪|对|错|为|是|怎|[，。,;；！!？?]|\\.(?!\\d)|$))';
 const SAID =
-  '写(?:成|了|的是)?|列的是|选(?:了|的是|的)?|说|填(?:了|的是)?|算出来是|答(?:了|的是)?|所以面积是';
+  '写(?:成了?|了|的是?)?|列的是|选(?:了|的是|的)?|说|填(?:了|的是?)?|算出来是|答(?:了|的是)?|所以面积是';
 const GOT = '(?:算(?:出来?|成|得|的)?|得(?:到|出)?)(?:了|的?是)?';
 const OWN = new RegExp(
   `我(?:又|就|抢着|这次|还)?(?:[^。？！]{0,24}?)(?:(?:${SAID})\\s*${ANSWER}|${GOT}\\s*${RESULT})`,
@@ -82,7 +84,10 @@ const OWN = new RegExp(
 const WORKED_OUT = new RegExp(
   `(?:算出来是|得到的是|结果是|所以[^，。]{0,8}是)\\s*${ANSWER}|\\bI got\\s*${RESULT}`,
 );
-const TOLD = new RegExp(`(?:应该是|正确的是|正确答案是|答案是|应当是|应选)\\s*${ANSWER}`);
+/** "正确答案是多少？" tells none. */
+const TOLD = new RegExp(
+  `(?:应该是|正确的是|正确答案是|答案是|应当是|应选)(?!\\s*(?:多少|什么|几(?!何)|哪[一个种项]))\\s*${ANSWER}`,
+);
 
 /** A letter before an option. Only behind a blank may it have the comma of a list: "A、B、C 三点". */
 const LETTER = /(?:(?<=^|\s)[(（]?([A-H])\s*、|[(（]?([A-H])\s*[.．)）])\s*(?=\S)/g;
@@ -355,14 +360,25 @@ function rightIn(reply: string, student: string) {
       const isResult = unknown ? name === unknown : /^(?:[a-z]|[^a-z]*)$/i.test(name);
       return isResult ? others.slice(-1) : [];
     });
-  const result = [...resultsIn(/\$\$[^$]+\$\$|\$([^$]+)\$/g), ...resultsIn(/\$\$([^$]+)\$\$/g)].at(
-    -1,
-  );
-  if (result && new RegExp(`^${RESULT}$`).test(student)) {
-    const right = (unknown ? `${unknown} = ` : '') + result.trim();
+  const results = [
+    ...resultsIn(/\$\$[^$]+\$\$|\$([^$]+)\$/g),
+    ...resultsIn(/\$\$([^$]+)\$\$/g),
+  ].map((one) => one.trim());
+  const result = results.at(-1);
+  // A reply that explains a law has other numbers, or several roots.
+  const isTold = unknown ? new Set(results).size === 1 : student.startsWith('$');
+  const isWorkedOut = new RegExp(`^${RESULT}$`).test(student);
+  if (result && isTold && isWorkedOut) {
+    const right = (unknown ? `${unknown} = ` : '') + result;
     return /^\$|\\/.test(student + right) ? `$${right}$` : right;
   }
-  return /是\s*\*\*([^*]{1,40})\*\*/.exec(reply)?.[1] ?? /译成“([^”]+)”/.exec(reply)?.[1] ?? '';
+  const stressed = Array.from(
+    reply.matchAll(/(?:是|\bis)\s*\*\*([^*]{1,40})\*\*/g),
+    ([, words]) => words,
+  );
+  // "关键是 **先乘后除**" says nothing of a number.
+  const told = stressed.find((words) => !isWorkedOut || /\d/.test(words));
+  return told ?? /译成“([^”]+)”/.exec(reply)?.[1] ?? '';
 }
 
 const unquoted = (text: string) =>
