@@ -8,6 +8,9 @@ const HEADING =
   /^(?=[ \t]*(?:[一二三四五六七八九十]{1,3}、|(?:参考)?(?:答案|answers?)[:：]?\s*1(?:[．、]|\.(?!\d))))/im;
 /** A sum in the next line belongs to these words. */
 const ASKS = /(?:[:：]|[计口笔]算|化简|解方程)\s*$/;
+/** So do all sums below "2. 用竖式计算。" */
+const LISTED =
+  /(?:[计口笔简换]算|竖式|得数|化简|方程|未知数|填[上入]|大小)[^\d\n]{0,40}(?:\n[^\p{Script=Han}\n]*$)+/gmu;
 const OWN = /(?:我|学生)的?(?:答案|作答|解答)|错解|my answer/i;
 const ANSWER = new RegExp(`${OWN.source}|正确答案|correct answer`, 'i');
 /** Directly below "正确答案：5" no working goes on. */
@@ -59,6 +62,9 @@ function numbersIn(text: string, last: number): Begin[] {
     return isCounted ? listed : [];
   }
   const begins = [...sure, ...tight].toSorted((one, other) => one.index - other.index);
+  const lists = Array.from(text.matchAll(LISTED), ({ index, 0: { length } }) => {
+    return { index, end: index + length };
+  });
   const found: Begin[] = [];
   const isNumber = ({ index, number }: Begin, place: number) => {
     const previous = found.at(-1);
@@ -74,7 +80,10 @@ function numbersIn(text: string, last: number): Begin[] {
     if (following === number) return false;
     const isFollowed = number > 0 && begins[place + 1]?.number === number + 1;
     if (!previous) return number === 1 || isNext || isFollowed;
-    if (ASKS.test(before)) return false;
+    const isListed = lists.some(
+      (list) => list.index > previous.index && list.index < index && index < list.end,
+    );
+    if (ASKS.test(before) || (isListed && following !== number + 1)) return false;
     const isAnswered = (end = begins[next]) => OWN.test(text.slice(index, end?.index));
     if (!isNext) return isAnswered();
     if (!ANSWER.test(before))

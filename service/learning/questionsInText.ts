@@ -146,6 +146,9 @@ function sectionsOf(text: string): Section[] {
 
 const OWN_ANSWER =
   /(?<!\s)\s*(?:【(?:参考|正确)?答案】|(?:(?:参考|正确)?答案|订正|正解)[:：]|\b(?:correct )?answer:)\s*/i;
+/** A worked answer goes on in the next line, up to another part or section. */
+const END_OF_ANSWER =
+  /\n(?![^\n:：]*[=＝≈])|\n(?=[ \t]*(?:[（(]\d{1,2}[)）]|[一二三四五六七八九十]{1,3}、))|\s*【|\s+解析[:：]/;
 /** Below the questions, for all of them. */
 const ANSWERS = /^[ \t>]*\*{0,2}(?:参考)?(?:答案|Answers?\b)[:：]?\*{0,2}[:：]?/im;
 /** Word leaves a blank line between a question and its options or parts. */
@@ -165,7 +168,7 @@ function exercisesIn({ topic, body: written }: Section): Fact[] {
   };
   const own = body.split(/^[ \t]*\d+(?:\.(?!\d)|[．、)）])/m).flatMap((one, at) => {
     const [question, told = ''] = one.split(OWN_ANSWER);
-    const [answer] = told.split(/\n|\s*【|\s+解析[:：]/);
+    const [answer] = told.split(END_OF_ANSWER);
     return at && question.trim() && answer ? [exercise(question, answer.trim())] : [];
   });
   if (own.length > 1) return own;
