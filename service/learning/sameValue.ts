@@ -29,7 +29,8 @@ export type Likeness = (typeof LIKENESSES)[number];
 /** Longer ones are no single value. */
 const LONGEST = 120;
 
-export function compareValues(wanted: string, said: string, question = ''): Likeness {
+export function compareValues(wanted: string, typed: string, question = ''): Likeness {
+  const said = asMeant(typed, wanted, question);
   if (Math.max(wanted.length, said.length) > LONGEST) return 'unclear';
   const [right, given] = [wanted, said].map((text) => named(fromChineseNumeral(text)));
   if (right.name && given.name && right.name !== given.name) return 'unclear';
@@ -48,9 +49,16 @@ export function compareValues(wanted: string, said: string, question = ''): Like
   return lacksName || isWorked || isOther ? 'likely' : 'same';
 }
 
+/** Many keyboards have no ×, and "____万" has the last sign of 32万 already. */
+function asMeant(typed: string, wanted: string, question: string) {
+  const said = /[a-z]/i.test(wanted) ? typed : typed.replaceAll(/(?<=\d) ?x ?(?=\d)/gi, '*');
+  const [, scale = ''] = /(?:[_＿]|[（(]\s*[)）])\s*([万亿])/.exec(question) ?? [];
+  return wanted.includes(scale) && /^[\d.]+$/.test(said) ? said + scale : said;
+}
+
 /** Where the way a number is written is the answer. */
 const ASKS_FORM =
-  /科学[记计]数|化[为成简]|最简|分解|[小分]数表示|填[小分]数|精确|保留|四舍五入|scientific|standard form|simplif|simplest|\bround|prime factors|as an? (?:fraction|decimal|percent|mixed)/i;
+  /科学[记计]数|化[为成简]|最简|分解|[小分]数表示|填[小分]数|精确|保留|四舍五入|[成用以]幂|scientific|standard form|simplif|simplest|\bround|prime factors|as an? (?:fraction|decimal|percent|mixed|power)/i;
 
 const writtenAs = (text: string) => {
   const { value } = named(text);
@@ -68,9 +76,12 @@ function compareAlone(right: string, given: string, question: string): Likeness 
   const substances = compareSubstances(right, given);
   if (substances) return substances;
   const likeness = compareQuantities(right, given, question) ?? compareFormulas(right, given);
-  // Not every keyboard has x², some copies lose it, and phones begin with a capital.
+  // Not every keyboard has x², some copies lose it, phones begin with a capital, and "In 1949" may be 1949.
   const [one, other] = [right, given].map((text) =>
-    text.replaceAll(/\^|(?<!\d) | (?!\d)/g, '').toLowerCase(),
+    text
+      .replace(/^(?:[a-z]{2,} )+(?=\d[\d.:]*$)/i, '')
+      .replaceAll(/\^|(?<!\d) | (?!\d)/g, '')
+      .toLowerCase(),
   );
   return likeness === 'different' && one === other ? 'unclear' : likeness;
 }
