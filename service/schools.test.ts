@@ -267,6 +267,16 @@ test('a list brings in every row that is right, and says what is wrong with each
   expect(await read('preview')).toMatchObject({ created_count: 0, updated_count: 3 });
 });
 
+test.each([
+  ['of two numbers on a list one is the family’s, and nobody signs in with it', '13900000132', ''],
+  ['a number in a merged cell is one', '13900000131', '13900000131'],
+])('%s', async (_, other, phone) => {
+  const email = `${other}@pupils.local`;
+  const csv_text = `姓名,邮箱,手机号,备注,手机号\n甲,${email},13900000131,甲父,${other}`;
+  await principal.read('POST', `${inClass}/students/import/commit`, { csv_text });
+  expect(platform.people.find({ email })).toMatchObject({ name: '甲', phone });
+});
+
 test('a student is found by the whole address among many that end alike', async () => {
   const emails = Array.from({ length: 31 }, (_, place) => `${31 - place}1@pupils.local`);
   const csv_text = ['name,email', ...[...emails, '1@pupils.local'].map((to) => `生,${to}`)].join(

@@ -61,7 +61,12 @@ export async function studentsIn(
     );
   }
   if (!lines.length) refuse(c, 400, '名单里还没有学生。', 'There are no students in the list.');
-  const columns = titles.map(columnIn);
+  const known = titles.map(columnIn);
+  // Of two columns of numbers one is the family's, unless merged cells cover both.
+  const numbersIn = (line: string[]) =>
+    new Set(line.filter((_, place) => known[place] === 'phone'));
+  const isUnclear = lines.some(({ cells }) => numbersIn(cells).size > 1);
+  const columns = known.map((column) => (isUnclear && column === 'phone' ? undefined : column));
 
   const { memberships, people, schoolClasses } = platform;
   const classes = schoolClasses.all({ school_id: target.school_id });

@@ -82,7 +82,10 @@ function ofFamily(above: string[], titles: string[]) {
   let group = '';
   return titles.map((title, place) => {
     group = above[place] || group;
-    const isTheirs = /^(家长|家庭|监护人|父|母|亲属|.{0,2}联系人)/.test(group);
+    // "联系人：王老师" and 家庭情况登记表 stand above a list, too, and say nothing of its columns.
+    const isTheirs = /^(家长|家庭|监护人|父|母|亲属|.{0,2}联系人)(?!.*[册表录]|[^（(]*[:：].)/.test(
+      group,
+    );
     return isTheirs && title !== group ? group + title : title;
   });
 }
