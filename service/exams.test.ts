@@ -392,6 +392,19 @@ test('where answers are hidden, so are the marks of single questions until the e
   expect(ended.questions[0]).not.toHaveProperty('answer');
 });
 
+test('a question that is cancelled makes nobody weak at what it was about', async () => {
+  const mistakes = async () => {
+    const { points } = await teacher.read<{
+      points: { name: string; negative_evidence_count: number }[];
+    }>('GET', '/learning/classrooms/yunshan-8-3/mastery');
+    return points.find(({ name }) => name === '分类讨论')?.negative_evidence_count ?? 0;
+  };
+  const before = await mistakes();
+  const question = '/learning/exams/exam-pythagoras/questions/pythagoras-q3';
+  await teacher.read('PATCH', question, { points: 0 });
+  expect(await mistakes()).toBeLessThan(before);
+});
+
 test('publishing again changes what is named, also once the exam is over', async () => {
   const exam = '/learning/exams/exam-pythagoras';
   const { classroom_id, settings } = platform.exams.get('exam-pythagoras')!;

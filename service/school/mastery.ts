@@ -62,10 +62,11 @@ export function evidenceIn(platform: Platform, { students, tasks, until }: Work)
     const questions = new Map(exams.get(id)?.questions.map((question) => [question.id, question]));
     return countedPapers(platform, id).flatMap(({ user_id, marks, submitted_at }) =>
       marks
-        .filter((mark) => !isPending(mark))
+        // A question that counts for nothing says nothing.
+        .filter((mark) => !isPending(mark) && mark.max_score > 0)
         .flatMap(({ question_id, score, max_score }) =>
           (questions.get(question_id)?.knowledge_points ?? []).map((point) => {
-            const share = score / (max_score || 1);
+            const share = score / max_score;
             const source: Source = share >= 1 ? 'exam_correct' : 'exam_loss';
             return { user_id, point, source, share, at: submitted_at ?? 0, work: id };
           }),
