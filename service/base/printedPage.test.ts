@@ -57,3 +57,10 @@ test.each([
   const short = { text: '5', confidence, box: { x: 0, width: 20, height: 20 } };
   expect(turnOf([short, short, { ...short, box: { x: 0, width, height } }])).toBe(turn);
 });
+
+test.each([
+  ['A', 0],
+  ['3+5=8', 270],
+])('a page with nothing but %s, higher than wide, is turned by %i degrees', (text, turn) => {
+  expect(turnOf([{ text, confidence: 1, box: { x: 0, width: 11, height: 20 } }])).toBe(turn);
+});

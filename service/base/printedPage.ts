@@ -9,14 +9,18 @@ export interface PrintedLine {
 export const sureness = (lines: PrintedLine[]) =>
   lines.reduce((sum, { confidence }) => sum + confidence, 0) / (lines.length || 1);
 
+/** Whether a line runs up or down the picture. A letter of a table is higher than wide where it stands, too. */
+const isLying = ({ text, box }: PrintedLine) =>
+  box.height > box.width * (text.trim().length > 1 ? 1.5 : 2.5);
+
 /**
  * How far a page must be turned that was photographed from above. What runs up or down the picture is read as if it
  * ran down. Of a page on its head next to nothing is read, of the worst handwriting still about half.
  */
 export function turnOf(lines: PrintedLine[]): number {
-  const length = (isLying: boolean) =>
+  const length = (lying: boolean) =>
     lines
-      .filter(({ box }) => box.height > box.width * 1.5 === isLying)
+      .filter((line) => isLying(line) === lying)
       .reduce((sum, { box }) => sum + Math.max(box.width, box.height), 0);
   const isRead = !lines.length || sureness(lines) > 0.3;
   if (length(true) > length(false)) return isRead ? 270 : 90;
