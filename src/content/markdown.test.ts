@@ -106,7 +106,7 @@ test.each([
   ['说说 <br> 标签，一行<br>又一行', 'text"说说 " text"<br> 标签，一行" html"<br>" text"又一行"'],
   ['“<br>”和"<br>"', 'text"“" text"<br>”和"" text"<br>""'],
   ['钠<br>元素 "Na"<br>"K"', 'text"钠" html"<br>" text"元素 "Na"" html"<br>" text""K""'],
-  ['中<br>标签的作用', 'text"中" text"<br>标签的作用"'],
+  ['用<br>标签，可以换行', 'text"用" text"<br>标签，可以换行"'],
   ['<details> 是折叠标签', 'text"<details> 是折叠标签"'],
   ['a<b and c>d <b>e</b>', 'text"a<b and c>d " html"<b>" text"e" html"</b>"'],
 ])('%s', (text, expected) => {

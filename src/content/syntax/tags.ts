@@ -35,7 +35,7 @@ const SPOKEN_OF: [before: RegExp, after: RegExp][] = [
   [/“$|^[^"]*"(?:[^"]*"[^"]*")*$/, /^[”"]/],
   [/(?:^|\s)$/, /^[^\S\n]*(?:标签|标记|元素|tags?\b|elements?\b)/],
   // "在HTML中，<br>标签的作用是（ ）"
-  [/$/, /^(?:标签|标记)[的是用表和]/],
+  [/$/, /^(?:标签|标记)/],
 ];
 
 const isSpokenOf = (said: Token[], next: string) =>
