@@ -1,5 +1,5 @@
 /** `npm run shell android` or `ios`: writes the phone's project with the built client in it. */
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
 import config from '../capacitor.config.ts';
 import { run } from './run.ts';
 
@@ -79,6 +79,8 @@ if (!process.env.VITE_SERVICE_ORIGIN)
   throw new Error('Name the service in VITE_SERVICE_ORIGIN: a phone has none of its own');
 
 await command('vite', 'build', '--logLevel', 'warn');
+// It speaks to the phone's service: the next start builds its own.
+utimesSync('build/index.html', 0, 0);
 await command('node', 'tools/former/build.ts');
 if (!existsSync(platform)) {
   await command('cap', 'add', platform);
