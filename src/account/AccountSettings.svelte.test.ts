@@ -13,6 +13,7 @@ import {
 import { deleteMobileMeDevice, getMobileMeDevices } from '#api/people.ts';
 import { getSessionUser, type AppConfig, type SessionUser } from '#api/session.ts';
 import { config, user } from '#app/stores.ts';
+import { makePhoto } from '#components/common/fixtures/photo.ts';
 import { switchLocale } from '#locales/i18n.ts';
 
 vi.mock('$app/navigation', () => ({
@@ -72,7 +73,9 @@ test('a profile that could not be read is not saved over; once it was, nothing b
 });
 
 test('another picture stays when the name changes, and an empty name is not saved', async () => {
-  vi.mocked(getSessionUser).mockResolvedValue({ ...anna, profile_image_url: '/mine.webp' });
+  // The form reads it before it saves: a busy test server would take half a minute to say that it has none.
+  const profile_image_url = URL.createObjectURL(await makePhoto('mine.jpg'));
+  vi.mocked(getSessionUser).mockResolvedValue({ ...anna, profile_image_url });
   const screen = await render(AccountSettings);
   const name = screen.getByRole('textbox', { name: 'Name' });
   await expect.element(name).toHaveValue('Anna Li');
@@ -82,7 +85,7 @@ test('another picture stays when the name changes, and an empty name is not save
   await screen.getByRole('button', { name: 'Save' }).click();
   await expect
     .poll(() => vi.mocked(updateUserProfile).mock.calls.map(([, sent]) => sent))
-    .toMatchObject([{ name: 'Anna Wu', profile_image_url: '/mine.webp' }]);
+    .toMatchObject([{ name: 'Anna Wu', profile_image_url }]);
 });
 
 test('what another device has changed meanwhile stays, and is shown', async () => {

@@ -82,7 +82,8 @@ test('where the editor can not be loaded, the plain field sends as well', async 
 
 test('the editor takes over between two keys, never within a word, and where somebody writes', async () => {
   const load = held<typeof MessageEditor>();
-  vi.mocked(loadEditor).mockReturnValueOnce(load.promise);
+  // Asked for with the focus, and again with the first letter.
+  vi.mocked(loadEditor).mockReturnValue(load.promise);
   const { field } = await open();
   await userEvent.keyboard('- a{Shift>}{Enter}{/Shift}z{ArrowLeft}');
   await compose('ni');
