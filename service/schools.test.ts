@@ -268,11 +268,13 @@ test('a list brings in every row that is right, and says what is wrong with each
 });
 
 test.each([
-  ['of two numbers on a list one is the family’s, and nobody signs in with it', '13900000132', ''],
-  ['a number in a merged cell is one', '13900000131', '13900000131'],
-])('%s', async (_, other, phone) => {
-  const email = `${other}@pupils.local`;
-  const csv_text = `姓名,邮箱,手机号,备注,手机号\n甲,${email},13900000131,甲父,${other}`;
+  ['of two numbers on a list one is the family’s, and nobody signs in with it', '1', '2', ''],
+  ['a number in a merged cell is one', '3', '3', '13900000133'],
+  ['a merged title may have an empty column below it', '4', '', '13900000134'],
+])('%s', async (_, own, other, phone) => {
+  const email = `merged-${own}@pupils.local`;
+  const numbers = [own, other].map((end) => end && `1390000013${end}`);
+  const csv_text = `姓名,邮箱,手机号,手机号\n甲,${email},${numbers.join(',')}`;
   await principal.read('POST', `${inClass}/students/import/commit`, { csv_text });
   expect(platform.people.find({ email })).toMatchObject({ name: '甲', phone });
 });

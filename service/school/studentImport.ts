@@ -63,9 +63,12 @@ export async function studentsIn(
   if (!lines.length) refuse(c, 400, '名单里还没有学生。', 'There are no students in the list.');
   const known = titles.map(columnIn);
   // Of two columns of numbers one is the family's, unless merged cells cover both.
-  const numbersIn = (line: string[]) =>
-    new Set(line.filter((_, place) => known[place] === 'phone'));
-  const isUnclear = lines.some(({ cells }) => numbersIn(cells).size > 1);
+  const phones = [...known.keys()].filter(
+    (place) => known[place] === 'phone' && lines.some(({ cells }) => cells[place]),
+  );
+  const isUnclear = lines.some(
+    ({ cells }) => new Set(phones.map((place) => cells[place])).size > 1,
+  );
   const columns = known.map((column) => (isUnclear && column === 'phone' ? undefined : column));
 
   const { memberships, people, schoolClasses } = platform;
